@@ -1,0 +1,29 @@
+# One test program; CTest runs it in shards so that all cores work.
+enable_testing()
+
+find_package(GTest QUIET)
+if(NOT GTest_FOUND OR CMAKE_CROSSCOMPILING)
+  # The cross compiler has no GoogleTest of its own; Debian ships the sources.
+  add_subdirectory(/usr/src/googletest ${CMAKE_BINARY_DIR}/googletest EXCLUDE_FROM_ALL)
+  if(NOT TARGET GTest::gtest_main)
+    add_library(GTest::gtest_main ALIAS gtest_main)
+  endif()
+endif()
+
+add_executable(keplow-tests ${TEST_SOURCES})
+target_link_libraries(keplow-tests PRIVATE keplow-parts GTest::gtest_main)
+target_compile_definitions(keplow-tests PRIVATE
+  KEPLOW_SOURCE_DIR="${CMAKE_SOURCE_DIR}" KEPLOW_PROGRAM="$<TARGET_FILE:keplow>")
+add_dependencies(keplow-tests keplow)
+if(TARGET keplow-audio)
+  add_dependencies(keplow-tests keplow-audio)
+  target_compile_definitions(keplow-tests PRIVATE KEPLOW_AUDIO_PROGRAM="$<TARGET_FILE:keplow-audio>")
+endif()
+
+set(SHARDS 8)
+math(EXPR LAST_SHARD "${SHARDS} - 1")
+foreach(SHARD RANGE ${LAST_SHARD})
+  add_test(NAME tests-${SHARD} COMMAND keplow-tests --gtest_brief=1)
+  set_tests_properties(tests-${SHARD} PROPERTIES
+    ENVIRONMENT "GTEST_TOTAL_SHARDS=${SHARDS};GTEST_SHARD_INDEX=${SHARD}" TIMEOUT 900)
+endforeach()

@@ -1,0 +1,77 @@
+#include "engine/base/file.h"
+
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace file {
+
+namespace {
+
+std::unexpected<std::string> system_error(int error) { return std::unexpected<std::string>(std::strerror(error)); }
+
+struct Descriptor {
+    int number;
+    ~Descriptor() {
+        if (number >= 0) ::close(number);
+    }
+};
+
+Result<> write_whole(const fs::path& path, std::string_view bytes, bool flush) {
+    Descriptor out{::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666)};
+    if (out.number < 0) return system_error(errno);
+    while (!bytes.empty()) {
+        const ssize_t written = ::write(out.number, bytes.data(), bytes.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) return system_error(errno);
+        bytes.remove_prefix(static_cast<size_t>(written));
+    }
+    if (flush && ::fsync(out.number) != 0 && errno != EINVAL) return system_error(errno);
+    // A full card may show only here.
+    if (::close(std::exchange(out.number, -1)) != 0) return system_error(errno);
+    return {};
+}
+
+} // namespace
+
+Result<std::string> read(const fs::path& path) {
+    const Descriptor in{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};
+    if (in.number < 0) return system_error(errno);
+    std::string bytes;
+    struct stat info;
+    if (::fstat(in.number, &info) == 0 && info.st_size > 0) bytes.reserve(static_cast<size_t>(info.st_size));
+    char block[16384];
+    for (;;) {
+        const ssize_t count = ::read(in.number, block, sizeof block);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return system_error(errno);
+        if (count == 0) return bytes;
+        bytes.append(block, static_cast<size_t>(count));
+    }
+}
+
+Result<std::string> read_text(const fs::path& path) {
+    std::string bytes = TRY(read(path));
+    if (!text::is_utf8(bytes)) return fail("not UTF-8 text");
+    return bytes;
+}
+
+Result<> write(const fs::path& path, std::string_view bytes) { return write_whole(path, bytes, false); }
+
+Result<> write_atomic(const fs::path& path, std::string_view bytes) {
+    if (path.has_parent_path()) {
+        std::error_code error;
+        fs::create_directories(path.parent_path(), error);
+        if (error) return system_error(error.value());
+    }
+    fs::path temporary = path;
+    temporary.replace_extension(".tmp");
+    Result<> done = write_whole(temporary, bytes, true);
+    if (done && std::rename(temporary.c_str(), path.c_str()) != 0) done = system_error(errno);
+    if (!done) ::unlink(temporary.c_str());
+    return done;
+}
+
+} // namespace file

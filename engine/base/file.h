@@ -1,0 +1,25 @@
+// Whole files, read and written.
+#pragma once
+
+#include "engine/base/result.h"
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+namespace file {
+
+namespace fs = std::filesystem;
+
+Result<std::string> read(const fs::path& path);
+// As read, but the bytes must be UTF-8.
+Result<std::string> read_text(const fs::path& path);
+
+// Writes in place: for files that may be lost. Fails when the card is full.
+Result<> write(const fs::path& path, std::string_view bytes);
+
+// Writes beside the file (its extension replaced by ".tmp"), flushes to the card and renames, so that the file
+// is the old or the new one whatever happens in between. Creates missing folders.
+Result<> write_atomic(const fs::path& path, std::string_view bytes);
+
+} // namespace file
