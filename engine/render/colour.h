@@ -1,0 +1,23 @@
+// Packed colours. The canvas and the painters hold red in the lowest byte (0xAABBGGRR); the lit 2-D engine and
+// script overlays hold it in the third (0xRRGGBB). Convert at the border between them, with swap_red_blue.
+#pragma once
+
+#include <cstdint>
+
+namespace colour {
+
+inline constexpr uint32_t OPAQUE = 0xFF000000;
+
+constexpr uint32_t rgb(uint32_t red, uint32_t green, uint32_t blue) { return red | green << 8 | blue << 16; }
+constexpr uint32_t pixel(uint32_t red, uint32_t green, uint32_t blue) { return rgb(red, green, blue) | OPAQUE; }
+
+constexpr uint32_t red(uint32_t packed) { return packed & 0xFF; }
+constexpr uint32_t green(uint32_t packed) { return packed >> 8 & 0xFF; }
+constexpr uint32_t blue(uint32_t packed) { return packed >> 16 & 0xFF; }
+
+// Exchanges red and blue; alpha stays.
+constexpr uint32_t swap_red_blue(uint32_t packed) {
+    return (packed & 0xFF00FF00) | (packed & 0xFF) << 16 | (packed >> 16 & 0xFF);
+}
+
+} // namespace colour

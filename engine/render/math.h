@@ -1,0 +1,39 @@
+// Hashes and noise: the grain of every surface. Pure functions of their arguments; tables and caches only make
+// them quick. One rounding step moves every grain, so build with -ffp-contract=off.
+#pragma once
+
+#include "engine/render/ramps.h"
+
+#include <cstdint>
+
+// The surface pattern and tint of a material.
+enum class MaterialKind : uint8_t { plaster, brick, stone, planks, tile, metal, thatch, marble };
+
+namespace math {
+
+inline constexpr float PI = 3.14159265358979F;
+
+// The ordered 4x4 dither matrix, by row and column (screen y & 3, x & 3).
+inline constexpr uint8_t BAYER[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
+
+// From 0 to 1. hash2(0, 0) is 0.
+float hash2(float x, float y);
+// The same for a pixel of the frame, straight from the table.
+float hash_pixel(int x, int y);
+// Smooth, from 0 to 1.
+float value_noise(float x, float y);
+
+// 0, 1 or 2 from `weathering_pct`: below 16, below 56, full.
+int detail_level();
+
+struct BrickCell {
+    int step = 0; // shade step
+    bool accent = false;
+};
+// The brick or block under pattern point (u, v): rows per unit of v, bricks per unit of u.
+BrickCell brick_cell(float u, float v, int detail, float rows, float bricks, float row_mortar, float joint_mortar);
+
+// One shade for the point (u, v) of a surface, v running up it.
+uint32_t material_pattern(MaterialKind kind, const Ramp& ramp, const Ramp& accent_ramp, int base, float u, float v);
+
+} // namespace math
