@@ -1,0 +1,45 @@
+// Rows of balls whose radius runs evenly from one end to the other: limbs, trunks, ropes and handles.
+#pragma once
+
+#include "engine/base/number.h"
+#include "engine/base/vec.h"
+#include "engine/render/render_context.h"
+
+#include <cmath>
+#include <cstdint>
+
+// A chain of a stretched-out pose or a wild script number would otherwise draw balls for minutes.
+inline constexpr int MAX_BALL_INTERVALS = 4096;
+
+// Close enough for the balls to read as one solid.
+inline float ball_spacing(float start_radius, float end_radius) {
+    return std::fmax(0.45F * std::fmin(start_radius, end_radius), 0.0001F);
+}
+
+// How many intervals of at most `spacing` cover the length: 1 to MAX_BALL_INTERVALS, NaN gives 1.
+inline int ball_intervals(float length, float spacing) {
+    float intervals = std::fmax(std::ceil(length / spacing), 1.0F);
+    return num::to_i32(std::fmin(intervals, static_cast<float>(MAX_BALL_INTERVALS)));
+}
+
+// Calls draw(centre, radius) for every ball, both ends included.
+template <class Draw>
+void for_each_ball(Vec3 start, Vec3 end, float start_radius, float end_radius, float spacing, Draw draw) {
+    int intervals = ball_intervals(length(end - start), spacing);
+    for (int i = 0; i <= intervals; ++i) {
+        float t = static_cast<float>(i) / static_cast<float>(intervals);
+        draw(mix(start, end, t), mix(start_radius, end_radius, t));
+    }
+}
+
+template <class Draw>
+void for_each_ball(Vec3 start, Vec3 end, float start_radius, float end_radius, Draw draw) {
+    for_each_ball(start, end, start_radius, end_radius, ball_spacing(start_radius, end_radius), draw);
+}
+
+inline void draw_ball_chain(RenderContext& context, uint32_t colour, BallFinish finish, Vec3 start, Vec3 end,
+                            float start_radius, float end_radius) {
+    for_each_ball(start, end, start_radius, end_radius, [&](Vec3 centre, float radius) {
+        context.draw_ball(colour, finish, centre.x, centre.y, centre.z, radius);
+    });
+}
