@@ -4,12 +4,24 @@
 
 #include <cstdint>
 
+// Red, green and blue as carts give them.
+struct RGB {
+    uint8_t r = 0;
+    uint8_t g = 0;
+    uint8_t b = 0;
+
+    bool operator==(const RGB&) const = default;
+};
+
 namespace colour {
 
 inline constexpr uint32_t OPAQUE = 0xFF000000;
 
 constexpr uint32_t rgb(uint32_t red, uint32_t green, uint32_t blue) { return red | green << 8 | blue << 16; }
 constexpr uint32_t pixel(uint32_t red, uint32_t green, uint32_t blue) { return rgb(red, green, blue) | OPAQUE; }
+
+constexpr uint32_t rgb(RGB c) { return rgb(c.r, c.g, c.b); }
+constexpr uint32_t pixel(RGB c) { return pixel(c.r, c.g, c.b); }
 
 constexpr uint32_t red(uint32_t packed) { return packed & 0xFF; }
 constexpr uint32_t green(uint32_t packed) { return packed >> 8 & 0xFF; }
