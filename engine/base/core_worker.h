@@ -1,0 +1,21 @@
+// The second processor core's part in every frame. One thread, "kp-core-worker", lives as long as the program and
+// does half of a picture's rows while the thread that asks does the other half.
+#pragma once
+
+#include "engine/base/function_ref.h"
+
+namespace pixel_core {
+
+// Runs `own` on the calling thread and `workers` on the core worker, and returns when both are done. They must
+// write different memory, and neither may share its work again. Any thread may ask; one is served after the other.
+// In single-core mode the caller runs `own`, then `workers`. An exception in either ends the program.
+void share_work(FunctionRef<void()> own, FunctionRef<void()> workers) noexcept;
+
+// KP_SINGLE_CORE=1: there is no worker.
+bool single_core_mode();
+
+// The first thread that shares work is bound to one core, and every thread it starts inherits that. Call this
+// first thing in each new thread, so that the system may place it anywhere.
+void use_all_cores();
+
+} // namespace pixel_core
