@@ -315,7 +315,7 @@ struct CartRecord {
     CameraMotion camera_motion = CameraMotion::automatic;
     float loop_secs = 4;
     bool loop = false; // a looping scene, not a game
-    MusicMood music = static_cast<MusicMood>(1);
+    MusicMood music = MusicMood::Hub;
     std::optional<SceneSpec> scene;
 
     // Script
