@@ -244,3 +244,18 @@ struct RenderContext {
     // Copies the window at the scroll position into the frame; returns the origin that was used.
     std::array<int, 2> show_world_window(const struct WorldCanvas& canvas, int scroll_x, int scroll_y);
 };
+
+// Every painter projects through these two, sample by sample.
+inline float RenderContext::perspective_factor(float depth) const {
+    if (!(perspective > 0.0F)) return 1.0F;
+    const float distance = perspective - depth;
+    return perspective / (distance > 4.0F ? distance : 4.0F); // NaN counts as 4
+}
+
+inline Projected RenderContext::project(float x, float y, float z) const {
+    const float across = x * yaw_cos - y * yaw_sin;
+    const float along = y * yaw_cos + x * yaw_sin;
+    const float depth = elev_cos * along + elev_sin * z;
+    const float factor = perspective_factor(depth);
+    return {centre_x + across * zoom * factor, centre_y + (elev_sin * along - elev_cos * z) * zoom * factor, depth};
+}
