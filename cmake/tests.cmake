@@ -19,6 +19,8 @@ if(TARGET keplow-audio)
   add_dependencies(keplow-tests keplow-audio)
   target_compile_definitions(keplow-tests PRIVATE KEPLOW_AUDIO_PROGRAM="$<TARGET_FILE:keplow-audio>")
 endif()
+# An emulated test program cannot start another one, nor itself again.
+target_compile_definitions(keplow-tests PRIVATE KEPLOW_EMULATED=$<BOOL:${CMAKE_CROSSCOMPILING}>)
 
 set(SHARDS 8)
 math(EXPR LAST_SHARD "${SHARDS} - 1")

@@ -100,6 +100,7 @@ TEST(CoreWorker, WaitsForASlowWorker) {
 }
 
 TEST(CoreWorker, FollowsTheEnvironmentAndEndsAsleep) {
+    if (KEPLOW_EMULATED) GTEST_SKIP();
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const std::string pins_before = std::getenv("KP_PIN_CORES");
     for (const Mode& mode : MODES) {
@@ -113,6 +114,7 @@ TEST(CoreWorker, FollowsTheEnvironmentAndEndsAsleep) {
 }
 
 TEST(CoreWorker, AnExceptionEndsTheProgram) {
+    if (KEPLOW_EMULATED) GTEST_SKIP();
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     auto fail = [] { throw std::runtime_error("row out of range"); };
     EXPECT_DEATH(pixel_core::share_work([] {}, fail), "row out of range");
