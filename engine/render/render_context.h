@@ -124,17 +124,49 @@ struct MaterialBlock {
     uint8_t canopy = 0;      // poles at both ends carry a tiled canopy
 };
 
-// How a figure stands, by index; see engine/figure/pose.h for the record that fills it.
+// How a figure stands: lengths in figure units, angles in radians. Left (_L) is the side (-sin yaw, cos yaw); the right
+// channel of a pair follows the left one.
 struct FigurePose {
-    std::array<float, 29> values{};
-    bool leg_angles = false; // the legs follow values 23 to 28 instead of the stance or stride
+    enum Channel : size_t {
+        BASE_Z, // world height of the feet
+        SCALE,  // 0 counts as 1
+        CROUCH,
+        TORSO_PITCH,
+        STRIDE,
+        ARM_SWING_L,
+        ARM_SWING_R,
+        WALK_PHASE,
+        WALK_AMOUNT, // 0 to 1
+        TORSO_YAW,
+        PELVIS_YAW,
+        SIDE_LEAN,
+        HIP_FORWARD,
+        HIP_SIDE,
+        HIP_LIFT,
+        HEAD_YAW,
+        HEAD_PITCH,
+        ARM_RAISE_L,
+        ARM_RAISE_R,
+        ELBOW_L,
+        ELBOW_R,
+        FOREARM_IN_L,
+        FOREARM_IN_R,
+        HIP_L,
+        HIP_R,
+        KNEE_L,
+        KNEE_R,
+        SPREAD_L,
+        SPREAD_R,
+        CHANNELS,
+    };
+    std::array<float, CHANNELS> values{};
+    bool leg_angles = false; // the legs follow HIP_L to SPREAD_R instead of the stance or stride
 };
 
 // Two stripe colours of the clothes, legs, hair, skin (24 bits each).
 using FigureColours = std::array<uint32_t, 5>;
 
-// 0 hip centre, 1 and 2 shoulders, 3 head, 4 and 5 elbows, 6 and 7 hands, 8 and 9 knees, 10 and 11 feet.
-// Even limbs are the side (-sin yaw, cos yaw).
+// 0 hip centre, 1 and 2 shoulders, 3 head, 4 and 5 elbows, 6 and 7 hands, 8 and 9 knees, 10 and 11 feet; left first.
 using FigureJoints = std::array<Vec3, 12>;
 
 struct RenderContext {
