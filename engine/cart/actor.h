@@ -1,0 +1,146 @@
+// The things that live in a running stage: actors, bolts, particles, popups, and the generator behind every chance.
+// The ground is x and z here, y is the height.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <variant>
+
+// xorshift64*: a stage plays out the same from the same seed.
+struct CartRng {
+    uint64_t state = 0xC0FFEE11;
+
+    uint64_t next() {
+        state ^= state >> 12;
+        state ^= state << 25;
+        state ^= state >> 27;
+        return state * 0x2545F4914F6CDD1D;
+    }
+    // From 0 to 1, never 1.
+    float next_unit() { return static_cast<float>(next() >> 40) * 0x1p-24F; }
+};
+
+// Phase and blend of a walk cycle, and the heading it turns toward.
+struct WalkAnim {
+    float phase = 0; // radians
+    float blend = 0; // 0 standing, 1 full stride
+    float heading = 0;
+};
+
+// One thing made from an entity definition. Its handle is its index in the game's list; until the next restart actors
+// are never removed, only switched off.
+struct Actor {
+    uint32_t entity = 0; // index of its definition
+    bool alive = true;
+
+    // Where it is
+    float x = 0;
+    float z = 0;
+    float y = 0; // of its feet
+    float hop_height = 0;
+    float home_x = 0;
+    float home_z = 0;
+    float target_x = 0; // landing spot of one that drops into a wave
+    float target_z = 0;
+
+    // How it moves
+    float dir_x = 1; // unit vector; the velocity of a ball in flight
+    float dir_z = 0;
+    float phase_angle = 0; // patrols and circles start from it
+    float facing = 0;      // heading of its movement
+    float walk_phase = 0;
+    float walk_blend = 0;
+    float look_angle = 0; // direction that the body faces; heading of its walk
+
+    // Clocks, in seconds
+    float respawn_timer = 0; // -1 keeps a wave foe dormant, infinity frees the slot
+    float appear_timer = 0;  // bolts pass it until then
+    float kind_timer = 0;    // hopping, lunging, shooting
+    float wander_timer = 0;
+    float telegraph_timer = 0; // an attack is announced, or a hit flashes
+    float countdown = 0;       // of an attack or throw
+    float slow_timer = 0;      // moves at 0.58 of its speed
+
+    // A ball
+    float ball_progress = -1; // below 0 while it waits
+    float fall_speed = 0;
+    bool struck = false;
+
+    // A tactics unit or a wave foe
+    int32_t cell_col = 0;
+    int32_t cell_row = 0;
+    int32_t hit_points = 0;
+    int32_t max_hp = 0;
+    float burn_time = 0;
+    float burn_tick = 0;
+    bool moved = false; // has acted this turn
+    bool big = false;   // a boss: 1.95 times its size
+    bool elite = false;
+    bool climbing_in = false;
+
+    // Behaviour flags of its kind
+    bool flag_a = false;
+    bool flag_c = false;
+    bool flag_d = false;
+};
+
+struct Bolt {
+    float x = 0;
+    float z = 0;
+    float vx = 0;
+    float vz = 0;
+    float life = 0; // seconds left
+    uint32_t damage = 0;
+    float blast_radius = 0; // above 0: explodes where it stops
+    uint8_t pierce = 0;     // foes it may still pass through
+    uint8_t chain = 0;      // lightning jumps
+    bool hostile = false;
+    bool split = false;
+    uint8_t style = 0; // 0 plain, 1 Sera, 2 Taro, 3 third volley
+};
+
+struct Popup {
+    std::string text;
+    float x = 0;
+    float z = 0;
+    float height = 0;
+    uint32_t colour = 0xFFFFFFFF;
+    float life = 0.95F;
+};
+
+struct Particle {
+    float x = 0;
+    float z = 0;
+    float height = 0;
+    float vx = 0;
+    float vz = 0;
+    float vy = 0;
+    float life = 0.6F;
+    uint32_t colour = 0xFFFFFFFF;
+};
+
+// One element of a script's overlay, in screen pixels; colours are 0xRRGGBB.
+struct UiRect {
+    int32_t x = 0;
+    int32_t y = 0;
+    int32_t width = 0;
+    int32_t height = 0;
+    uint32_t colour = 0;
+};
+struct UiText {
+    std::string text;
+    int32_t x = 0;
+    int32_t y = 0;
+    uint32_t colour = 0;
+};
+using UiEntry = std::variant<UiRect, UiText>;
+
+// An effect that a script asked for this frame.
+struct VoxelCue {
+    std::string kind;
+    std::string label;
+    float x = 0;
+    float y = 0;
+    float z = 0;
+    float w = 0;
+};

@@ -1,0 +1,189 @@
+// The game object behind every cart: its stages, the running stage, and the state of its script, modes and engines.
+//
+// A stage can end in the middle of anything (an exit touched, a rule that wins, a script that calls win()), and the
+// lists below are then new ones. Whoever walks over them compares `restarts` after each call that can restart, and ends
+// the frame when it changed.
+#pragma once
+
+#include "engine/cart/actor.h"
+#include "engine/cart/modes/state.h"
+#include "engine/cart/record.h"
+#include "engine/cart/roguelike/run.h"
+#include "engine/cart/tactics/turn.h"
+#include "engine/game.h"
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+struct CompiledScene;
+struct CoreCart;
+struct StackCart;
+struct TileCache;
+struct VoxelWorld;
+struct WorldCanvas;
+struct NavGrids;
+struct ScriptProgram;
+
+enum class CartPhase : uint8_t { Camp, Intro, Play, Draft, Won, Lost };
+
+// What somebody says, and how they look.
+struct SayBox {
+    std::string text;
+    SpeakerLook look;
+};
+
+class CartGame final : public Game {
+public:
+    explicit CartGame(CartRecord record);
+    ~CartGame() override;
+    CartGame(CartGame&&) noexcept;
+
+    // --- Game ---
+    const std::string& id() const override { return id_; }
+    const std::string& title() const override { return title_; }
+    const std::string& author() const override { return author_; }
+    const std::string& subtitle() const override { return subtitle_; }
+    const std::vector<std::string>& tags() const override { return tags_; }
+    const std::vector<std::string>& help_lines() const override { return help_lines_; }
+    RenderEngine render_engine() const override { return record.engine; }
+    MusicMood music_mood() const override { return record.music; }
+    CameraParams camera_params() const override { return {12, 1.05F, -0.32F}; }
+    void reset(RenderContext& context) override;
+    void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) override; // play/update.cpp
+    void render(RenderContext& context) override;                                                // view/frame.cpp
+    StatusLine status_line() const override;                                                     // play/menu.cpp
+    std::optional<std::string> debug_state() const override;
+    Outcome outcome() const override;
+    uint8_t select_owner() const override;
+    bool uses_y_button() const override;
+    PauseMenu pause_items() const override;
+    PauseReply pause_action(std::string_view id, PauseInput input, RenderContext& context, Synth& synth) override;
+    bool has_save_game() const override;
+    std::string save_label() const override { return title_; }
+    std::string slot_label() const override;
+    void write_save(std::string& out) const override; // play/snapshot.cpp
+    SaveResult<> read_save(LoadedSave& save, RenderContext& context) override;
+
+    // --- Stages (play/restart.cpp) ---
+    // Starts the stage in `record` afresh. Only the step to the next stage keeps the lives.
+    void restart(bool keep_lives);
+    void set_script_error(std::string_view error);
+
+    // Stages and the working record. `stages` never changes; `record` is the working copy of the current one.
+    std::vector<CartRecord> stages;
+    CartRecord record;
+    uint32_t stage = 0;
+    uint32_t restarts = 0; // raised by every restart
+    bool rebake = false;   // the world must be baked again before the next update
+
+    // The run; outlives restarts
+    uint32_t score = 0;
+    uint32_t best_score = 0;
+    bool new_best = false;
+    uint32_t wave = 1;
+
+    // The stage; set by every restart
+    uint32_t lives = 3;
+    uint32_t collected = 0;
+    uint32_t defeated = 0;
+
+    // Phase, clocks (seconds) and texts
+    CartPhase phase = CartPhase::Intro;
+    float clock = 0;     // every update
+    float play_time = 0; // while playing
+    float end_timer = 0; // since won or lost
+    uint32_t intro_line = 0;
+    float intro_timer = 0;
+    std::string message; // the banner
+    std::optional<SayBox> say_box;
+    float say_timer = 0;
+
+    // Player
+    float player_x = 0;
+    float player_z = 0;
+    float player_y = 0; // ground under the feet
+    float jump_height = 0;
+    float jump_speed = 0;
+    float player_vx = 0;
+    float player_vz = 0;
+    WalkAnim player_walk{0, 0, -1.5707964F}; // the heading is the player's facing
+    std::array<float, 2> move_dir{0, -1};    // last input direction
+    float action_buffer = 0;                 // seconds in which a pressed A still acts
+    float swing_timer = 0;
+    float hurt_timer = 0;
+    float dash_timer = 0;
+    float dash_cooldown = 0;
+    float attack_cooldown = 0;
+    uint32_t stomp_chain = 0;
+    uint32_t combo = 0;
+    float combo_timer = 0;
+
+    // Screen
+    float flash = 0; // 0 to 1
+    float freeze_timer = 0;
+    float shake_timer = 0;
+    float shake_strength = 0; // pixels
+    std::array<float, 2> scroll{}; // of a large world's picture, in pixels
+
+    // The world's lists
+    std::vector<Actor> actors;
+    std::vector<Bolt> projectiles;
+    std::vector<Particle> particles; // at most 121
+    std::vector<Popup> popups;       // at most 16, oldest first
+    std::vector<float> rule_timers;  // one for each rule
+    CartRng rng;
+
+    // Script. The program is taken out for the length of each call.
+    std::unique_ptr<ScriptProgram> script;
+    std::optional<std::string> custom_error;
+    std::map<std::string, double, std::less<>> memory; // what the script remembers; saved
+    std::vector<UiEntry> ui_list;                      // this frame's overlay, and what it has cost
+    uint32_t ui_budget = 0;
+    uint8_t tone_count = 0;
+    uint8_t grid_searches = 0;
+    std::vector<VoxelCue> voxel_cues;
+
+    // Modes; each is filled when a stage that asks for it starts
+    std::optional<TacticsTurn> tactics;
+    CourierState courier_state;
+    InteriorState interior_state;
+    WaveState wave_state;
+    RogueRun survivor_run;
+    CricketMatch cricket;
+    std::unique_ptr<NavGrids> nav_grids; // sky orchard
+
+    // Engines; dropped and built by every bake
+    std::unique_ptr<CompiledScene> scene;
+    std::unique_ptr<CoreCart> core_cart;
+    std::unique_ptr<WorldCanvas> world_canvas;
+    std::unique_ptr<TileCache> tile_cache;
+    std::unique_ptr<StackCart> stack_cart;
+    std::unique_ptr<VoxelWorld> voxel_world;
+
+    std::string intro_speaker;
+
+private:
+    std::string id_;
+    std::string title_;
+    std::string author_;
+    std::string subtitle_; // the genre line
+    std::vector<std::string> tags_;
+    std::vector<std::string> help_lines_;
+};
+
+namespace cart {
+
+// A game from a cart's text, or the reader's error.
+Result<std::unique_ptr<CartGame>> game_from_json(std::string_view text);
+// What is wrong with the scene of a cart or Zumlet, if anything.
+std::optional<std::string> trial_bake(std::string_view text);
+void walk_step(WalkAnim& walk, float dt, float vx, float vz, float reference_speed);
+// Half the footprint of a prop along x and along its depth.
+std::array<float, 2> object_half_extents(const CartProp& prop);
+
+} // namespace cart

@@ -1,0 +1,135 @@
+// The state of the survivor modes: the waves that both share, and the run with its hero, cards and effects.
+#pragma once
+
+#include "engine/render/colour.h"
+#include "engine/save/rogue_meta.h"
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+struct UpgradeChoice {
+    std::string_view id;
+    std::string_view title;
+    std::string_view blurb;
+    std::string_view category;
+    RGB colour;
+};
+
+struct WaveState {
+    uint32_t spawns_left = 0;
+    float spawn_timer = 0;
+    float clear_timer = 0; // since the wave was cleared
+    uint32_t wave_points = 0;
+    float enemy_speed_scale = 1;
+    float orbit_angle = 0; // of the first orbiting blade
+    bool boss_spawned = false;
+    bool boss_enraged = false;
+    float boss_timer = 0;
+    float banner_time = 0;
+
+    // Plain survivor
+    std::vector<UpgradeChoice> upgrade_choices;
+    uint32_t upgrade_cursor = 0;
+    uint8_t spread_level = 0;
+    uint8_t rapid_level = 0;
+    uint8_t pierce_level = 0;
+    uint8_t orbit_blades = 0;
+    uint8_t swift_level = 0;
+};
+
+struct CoinPickup {
+    float x = 0, z = 0, y = 0.4F;
+    float vx = 0, vz = 0, vy = 0;
+    float life = 0;
+    uint32_t value = 1;
+};
+
+struct Ring {
+    float x = 0, z = 0;
+    float radius = 0;
+    float life = 0;
+    float duration = 0;
+    RGB colour;
+};
+
+struct Arc {
+    float x0 = 0, z0 = 0, x1 = 0, z1 = 0;
+    uint32_t colour = 0xFFFFFFFF;
+    float life = 0.28F;
+};
+
+struct Sweep {
+    float x = 0, z = 0;
+    float angle = 0;
+    float reach = 0;
+    float half_arc = 0;
+    float life = 0;
+    float duration = 0;
+    bool back = false;
+    bool full = false;
+};
+
+struct Keg {
+    float x = 0, z = 0;
+    float fuse = 0.58F;
+};
+
+// Supply buffs and crates; NO_BUFF is none.
+enum class Buff : uint8_t { Fury = 0, Aegis = 1, Haste = 2, Pulse = 3, None = 255 };
+
+struct RogueRun {
+    RogueMeta meta;
+
+    // Hero and cards
+    uint32_t hero = 0;
+    std::array<uint8_t, CARD_COUNT> card_stacks{};
+    uint8_t synergies = 0; // completed and announced, one bit for each
+    std::vector<uint32_t> card_offer;
+    uint32_t offer_cursor = 0;
+
+    // Attack and ability
+    uint32_t attack_count = 0;
+    float ability_time = 0;
+    float ability_duration = 0.34F;
+    float ability_cooldown_left = 0;
+    std::array<float, 2> ability_dir{0, -1};
+    float swing_time = 0;
+    float swing_duration = 0.4F;
+    float attack_angle = 0;
+    bool swing_side = false;
+
+    // Supplies
+    Buff buff = Buff::None;
+    float buff_time = 0;
+    Buff crate_kind = Buff::None;
+    float crate_x = 0;
+    float crate_z = 0;
+    float crate_height = 0;
+    float crate_progress = 0;
+    float crate_life = 0;
+    float drop_timer = 0;
+    float pulse_timer = 0;
+
+    // Counters of the run
+    uint32_t run_coins = 0;
+    uint32_t blood_count = 0;
+    uint32_t elites_left = 0;
+    bool new_flame = false;
+    bool true_ending_reached = false;
+
+    // Shown on the field
+    std::vector<CoinPickup> pickups;
+    std::vector<Arc> arcs;
+    std::vector<Sweep> sweeps;
+    std::vector<Ring> rings;
+    std::vector<Keg> kegs;
+
+    // Screens
+    uint8_t camp_screen = 0; // 0 heroes, 1 cards
+    uint32_t camp_cursor = 0;
+    uint8_t over_choice = 0; // 0 retry, 1 camp
+    bool build_menu = false;
+    uint32_t build_cursor = 0;
+};
