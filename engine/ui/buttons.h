@@ -37,7 +37,7 @@ void draw_row_button(Canvas& canvas, int x, int y, int w, int h, bool selected);
 
 // --- Places on the screen ---
 
-// Called once per frame, before anything is drawn.
+// Called once per frame, before anything is drawn; without it the records of a thread keep growing.
 void start_frame();
 std::vector<ButtonHotspot> hotspots();
 std::vector<ButtonHotspot> previous_hotspots();

@@ -42,6 +42,17 @@ void set_theme_index(uint32_t index);
 uint32_t theme_colour(uint32_t colour);
 uint32_t wash_colour();
 
+// Another theme for as long as this lives: tools draw in theme 0, whatever the player has chosen.
+class ThemeScope {
+public:
+    explicit ThemeScope(uint32_t index = 0) : before_(theme_index()) { set_theme_index(index); }
+    ~ThemeScope() { set_theme_index(before_); }
+    ThemeScope(const ThemeScope&) = delete;
+
+private:
+    uint32_t before_;
+};
+
 // The background colours that the display settings offer.
 struct Paper {
     std::string_view name;

@@ -14,7 +14,7 @@
 namespace font {
 namespace {
 
-constexpr int CELL_WIDTH = 6, CELL_HEIGHT = 8;
+constexpr int GLYPH_WIDTH = 5, CELL_WIDTH = 6, CELL_HEIGHT = 8;
 
 constexpr std::pair<std::string_view, ButtonGlyph> BUTTON_WORDS[]{
     {"A", ButtonGlyph::A},           {"B", ButtonGlyph::B},         {"X", ButtonGlyph::X},
@@ -23,6 +23,16 @@ constexpr std::pair<std::string_view, ButtonGlyph> BUTTON_WORDS[]{
     {"R2", ButtonGlyph::R2},         {"STA", ButtonGlyph::Start},   {"START", ButtonGlyph::Start},
     {"SEL", ButtonGlyph::Select},    {"SELECT", ButtonGlyph::Select},
 };
+
+// From scale 5 on the blocks stand apart.
+void draw_blocks(Canvas& canvas, int x, int y, uint64_t glyph, uint32_t colour, int scale) {
+    const int side = std::min(scale, 4);
+    for (; glyph != 0; y += scale, glyph >>= 8) {
+        for (int column = 0; column < GLYPH_WIDTH; ++column) {
+            if (glyph >> (4 - column) & 1) ui::fill_rect_plain(canvas, x + column * scale, y, side, side, colour);
+        }
+    }
+}
 
 void draw_cells(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour, int scale) {
     for (size_t at = 0; at < text.size(); x += CELL_WIDTH * scale) {
@@ -121,16 +131,14 @@ uint64_t glyph_bits(char32_t character) {
 }
 
 void draw_glyph(Canvas& canvas, int x, int y, uint64_t glyph, uint32_t colour, int scale) {
-    const int side = std::min(scale, 4);
-    for (int row = 0; glyph != 0; ++row, glyph >>= 8) {
-        for (auto bits = static_cast<uint8_t>(glyph); bits != 0; bits &= static_cast<uint8_t>(bits - 1)) {
-            const int column = 4 - std::countr_zero(bits);
-            if (scale > 1) {
-                ui::fill_rect_plain(canvas, x + column * scale, y + row * scale, side, side, colour);
-            } else if (inside_frame(x + column, y + row)) {
-                canvas.at(x + column, y + row) = colour;
-            }
-        }
+    if (scale > 1) return draw_blocks(canvas, x, y, glyph, colour, scale);
+    uint32_t visible = 0; // the columns inside the frame
+    for (int column = 0; column < GLYPH_WIDTH; ++column) visible = visible << 1 | inside_frame(x + column, 0);
+    for (; glyph != 0; ++y, glyph >>= 8) {
+        uint32_t bits = static_cast<uint32_t>(glyph) & visible;
+        if (bits == 0 || !inside_frame(0, y)) continue;
+        const int rightmost = y * FRAME_WIDTH + x + GLYPH_WIDTH - 1;
+        for (; bits != 0; bits &= bits - 1) canvas[static_cast<size_t>(rightmost - std::countr_zero(bits))] = colour;
     }
 }
 
