@@ -264,6 +264,8 @@ void plan_song(MusicState& music);
 // Sets the voices for the current step.
 void sequencer_step(MusicState& music);
 
+// The note that Synth::push_tone queues, with its times in samples.
+ToneNote make_tone(ToneWave wave, float f0, float f1, uint32_t samples, float volume, uint32_t delay = 0);
 // Fills a string with noise and lets it ring for 1.1 s.
 void excite_pluck(PluckVoice& voice, Random& rng, float freq, float amp, float decay);
 

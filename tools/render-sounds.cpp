@@ -1,0 +1,121 @@
+// Writes every music mood and sound effect as a WAV file, to listen to, and prints what its numbers say.
+//   scripts/build release render-sounds && build/release/render-sounds FOLDER [SECONDS]
+#include "engine/base/file.h"
+#include "engine/base/text.h"
+#include "engine/synth/synth.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <vector>
+
+namespace {
+
+constexpr uint32_t block = 256; // frames, as on the handheld
+
+std::vector<int16_t> render(Synth& synth, uint32_t frames) {
+    std::vector<int16_t> samples(size_t{frames / block + 1} * block * 2);
+    for (size_t i = 0; i < samples.size(); i += 2 * block) synth.render(&samples[i], 2 * block);
+    return samples;
+}
+
+void append_number(std::string& out, uint32_t value, int bytes) {
+    for (int i = 0; i < bytes; ++i) out += static_cast<char>(value >> (8 * i));
+}
+
+std::string as_wav(const std::vector<int16_t>& samples) {
+    const uint32_t size = static_cast<uint32_t>(samples.size()) * 2;
+    std::string out = "RIFF";
+    append_number(out, 36 + size, 4);
+    out += "WAVEfmt ";
+    append_number(out, 16, 4);
+    append_number(out, 1, 2); // PCM
+    append_number(out, 2, 2); // channels
+    append_number(out, synth::sample_rate, 4);
+    append_number(out, synth::sample_rate * 4, 4);
+    append_number(out, 4, 2);
+    append_number(out, 16, 2);
+    out += "data";
+    append_number(out, size, 4);
+    for (const int16_t sample : samples) append_number(out, static_cast<uint16_t>(sample), 2);
+    return out;
+}
+
+// Loudness over the whole sound, the highest peak, the samples at the limit, the longest stretch below -60 dB, and
+// the largest jump between two neighbours: a click stands out by it.
+void report(const std::string& name, const std::vector<int16_t>& samples) {
+    double energy = 0;
+    int peak = 0, limited = 0, jump = 0;
+    size_t quiet = 0, longest_quiet = 0;
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const int value = std::abs(int{samples[i]});
+        energy += static_cast<double>(value) * value;
+        peak = std::max(peak, value);
+        limited += value >= 31360;
+        quiet = value < 33 ? quiet + 1 : 0;
+        longest_quiet = std::max(longest_quiet, quiet);
+        if (i >= 2) jump = std::max(jump, std::abs(samples[i] - samples[i - 2]));
+    }
+    const double loudness = std::sqrt(energy / static_cast<double>(samples.size())) / 32768;
+    std::printf("%-16s rms %6.4f  peak %5d  limited %d  longest quiet %5.2f s  largest jump %5d\n", name.c_str(),
+                loudness, peak, limited, static_cast<double>(longest_quiet) / 2 / synth::sample_rate, jump);
+}
+
+struct Effect {
+    const char* name;
+    void (*play)(Synth& synth);
+};
+
+constexpr Effect effects[] = {
+    {"move", [](Synth& synth) { synth.sfx_ui_click(false); }},
+    {"confirm", [](Synth& synth) { synth.sfx_ui_click(true); }},
+    {"jingle-major", [](Synth& synth) { synth.sfx_jingle(true); }},
+    {"jingle-minor", [](Synth& synth) { synth.sfx_jingle(false); }},
+    {"hit", [](Synth& synth) { synth.sfx_hit(false); }},
+    {"hit-heavy", [](Synth& synth) { synth.sfx_hit(true); }},
+    {"arrow", [](Synth& synth) { synth.sfx_arrow(); }},
+    {"boom", [](Synth& synth) { synth.sfx_boom(); }},
+    {"coin", [](Synth& synth) { synth.sfx_coin(); }},
+    {"chime", [](Synth& synth) { synth.sfx_chime(); }},
+    {"thump", [](Synth& synth) { synth.sfx_thump(); }},
+    {"hurt", [](Synth& synth) { synth.sfx_hurt(); }},
+    {"slash", [](Synth& synth) { synth.sfx_slash(false); }},
+    {"slash-heavy", [](Synth& synth) { synth.sfx_slash(true); }},
+    {"jump", [](Synth& synth) { synth.sfx_named("jump"); }},
+    {"other-word", [](Synth& synth) { synth.sfx_named(""); }},
+    {"pluck", [](Synth& synth) { synth.pluck(523.3f, 0.2f, 0.992f); }},
+};
+
+} // namespace
+
+int main(int argc, char** argv) {
+    if (argc < 2) {
+        std::fputs("usage: render-sounds FOLDER [SECONDS]\n", stderr);
+        return 2;
+    }
+    const file::fs::path folder = argv[1];
+    const uint32_t seconds = argc > 2 ? static_cast<uint32_t>(std::atoi(argv[2])) : 40;
+    std::error_code ignored;
+    file::fs::create_directories(folder, ignored);
+
+    const auto keep = [&](const std::string& name, Synth& synth, uint32_t frames) {
+        const std::vector<int16_t> samples = render(synth, frames);
+        report(name, samples);
+        if (const auto written = file::write(folder / (name + ".wav"), as_wav(samples)); !written) {
+            std::fprintf(stderr, "%s\n", written.error().c_str());
+            std::exit(1);
+        }
+    };
+    for (uint8_t mood = 1; mood < mood_count; ++mood) {
+        Synth synth;
+        synth::switch_mood(synth.music, MusicMood{mood});
+        keep(text::format("mood-{}", mood), synth, seconds * synth::sample_rate);
+    }
+    for (const Effect& effect : effects) {
+        Synth synth;
+        synth.music_on = false;
+        effect.play(synth);
+        keep(effect.name, synth, synth::sample_rate / 2);
+    }
+}
