@@ -80,10 +80,11 @@ uint32_t wash_colour() { return THEMES[theme_index()].wash; }
 
 uint32_t paper_colour(const Canvas& canvas) {
     constexpr int right = FRAME_WIDTH - 1, bottom = FRAME_HEIGHT - 1;
-    for (const uint32_t corner : {canvas.at(0, bottom), canvas.at(right, bottom), canvas.at(0, 0), canvas.at(right, 0)}) {
+    const uint32_t corners[]{canvas.at(0, bottom), canvas.at(right, bottom), canvas.at(0, 0), canvas.at(right, 0)};
+    for (const uint32_t corner : corners) {
         if (std::ranges::find(PAPERS, corner, &Paper::colour) != PAPERS.end()) return corner;
     }
-    return canvas.at(0, bottom);
+    return corners[0];
 }
 
 bool is_dark(uint32_t packed) { return 2 * colour::green(packed) + colour::red(packed) + colour::blue(packed) < 380; }

@@ -10,11 +10,11 @@
 namespace ui {
 namespace {
 
-// The part of the stretch from `start` that lies between 0 and `limit`.
 struct Span {
     int begin = 0, end = 0;
 };
 
+// The columns or rows of a box that lie inside the frame.
 Span visible(int start, int size, int limit) {
     return {std::max(start, 0), static_cast<int>(num::clamp<int64_t>(int64_t{start} + size, 0, limit))};
 }
@@ -29,7 +29,9 @@ int corner_inset(int radius, int from_edge) {
 }
 
 // The same for the shadow of a panel, whose corners are a little fuller.
-int shadow_inset(int radius, int from_edge) { return radius > 3 && from_edge == 2 ? 0 : corner_inset(radius, from_edge); }
+int shadow_inset(int radius, int from_edge) {
+    return radius > 3 && from_edge == 2 ? 0 : corner_inset(radius, from_edge);
+}
 
 int rows_from_edge(int row, int h) { return std::min(row, h - 1 - row); }
 

@@ -1,4 +1,5 @@
-// What every menu and overlay is drawn with. Everything clips to the frame, and the colours go through the active theme.
+// What every menu and overlay is drawn with. Everything clips to the frame, and the colours go through the active
+// theme.
 #pragma once
 
 #include "engine/render/canvas.h"
