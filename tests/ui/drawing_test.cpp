@@ -53,7 +53,8 @@ TEST(Font, DrawsWhatLiesInsideTheFrame) {
 
     canvas.fill(0);
     font::draw_text(canvas, 1, 1, "-", red, ui::INK, 2); // the outline stays one pixel wide
-    EXPECT_EQ(picture(canvas, 0, 6, 12, 4, legend), (Rows{".oooooooooo.", "o##########o", "o##########o", ".oooooooooo."}));
+    EXPECT_EQ(picture(canvas, 0, 6, 12, 4, legend),
+              (Rows{".oooooooooo.", "o##########o", "o##########o", ".oooooooooo."}));
 }
 
 TEST(Font, FindsButtonTagsInTexts) {
