@@ -7,6 +7,7 @@
 #include "engine/base/vec.h"
 #include "engine/cart/custom_model.h"
 #include "engine/cart/terrain.h"
+#include "engine/kit/prefab.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
@@ -75,18 +76,6 @@ struct CartRule {
 };
 
 // --- Props ---
-
-// 0 to 33 are the prefab kit's; the rest are world objects.
-enum class PropKind : uint8_t {
-    barrel, crates, sack, pot, bucket, bench, stool, table, unnamed_8, sign, well, cart, bollard, firewood, pebbles,
-    weeds, unnamed_16, fern, reeds, mushrooms, litter, puddle, rope, bed, bookshelf, counter, hearth, workbench,
-    cask_rack, altar, rug, market_stall, rubble, hanging_sign,
-    tree, pine, willow, banyan, palm, bush, rock, box, crate, pillar, wall, house, lamp, lantern_post, fence, pond,
-    flower, tower, bridge, stairs, arch, chhatri, power_line, wickets, doorway, spawn_gap, banner, flag, bunting,
-    laundry, boat, waterwheel, windmill, hanging_lantern, smoke, fountain, wheat, mountain, hill, mine, tent, bath_pool,
-};
-inline constexpr uint8_t KIT_KINDS = 34;
-constexpr bool is_kit_kind(PropKind kind) { return static_cast<uint8_t>(kind) < KIT_KINDS; }
 
 enum class BuildingStyle : uint8_t { plain, querlin, fort, temple, city, kyoto };
 enum class BuildingCondition : uint8_t { intact, repaired, ruined, overgrown };
