@@ -15,9 +15,9 @@ public:
         requires(!std::is_same_v<std::remove_cvref_t<Callable>, FunctionRef> &&
                  std::is_invocable_r_v<Returned, Callable&, Args...>)
     FunctionRef(Callable&& callable) // NOLINT: made from any callable on purpose
-        : object_(const_cast<void*>(static_cast<const void*>(std::addressof(callable)))),
+        : object_((void*)std::addressof(callable)), // a plain function's address, too, which only this cast turns
           call_([](void* object, Args... args) -> Returned {
-              return (*static_cast<std::add_pointer_t<Callable>>(object))(std::forward<Args>(args)...);
+              return (*(std::add_pointer_t<Callable>)object)(std::forward<Args>(args)...);
           }) {}
 
     Returned operator()(Args... args) const { return call_(object_, std::forward<Args>(args)...); }

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "engine/base/channel.h"
-#include "engine/render/world_canvas.h"
+#include "engine/render/world_tiles.h"
 
 #include <cstdint>
 #include <functional>
@@ -15,31 +15,39 @@
 #include <vector>
 
 // Paints and bakes the whole world into a context that has just been cleared and whose camera stands on a tile.
-// Both threads call it at the same time, and the cache's own thread may still do so while the program ends: it only
-// reads what it holds, and no global object with a destructor.
+// Both threads call it at the same time, and the cache's own thread may still be painting while the program ends:
+// it only reads, what it holds or constants without a destructor.
 using TilePainter = std::function<void(RenderContext&)>;
 
 // One painted tile; the pixel index of its blades counts within the tile.
 struct Tile : WorldLayers, WorldOverlays {
+    uint32_t size = 0; // what it takes of the budget
+
     Tile() : WorldLayers(TILE_WIDTH, TILE_HEIGHT) {}
 };
 
 struct TileRequest {
-    int tile = 0; // index: row by row
+    size_t tile = 0; // index: row by row
     WorldPixel origin{};
     uint32_t generation = 0;
     uint32_t clear_colour = 0;
 };
 
 struct TileReply {
-    int tile = 0;
+    size_t tile = 0;
     uint32_t generation = 0;
     Tile picture;
 };
 
+struct TileWorker {
+    Sender<TileRequest> requests;
+    Receiver<TileReply> replies;
+    int in_flight = 0; // requests not yet answered
+};
+
 struct TileSlot {
     std::optional<Tile> picture;
-    bool requested = false; // asked for, painted or not, until it is dropped
+    bool requested = false;  // from when it is asked for until it is dropped
     uint32_t last_near = 0; // the frame in which it was last near the view
 };
 
@@ -50,10 +58,11 @@ struct TileCache {
     int columns = 0; // in tiles
     int rows = 0;
     std::shared_ptr<const TilePainter> painter;
+    std::optional<TileWorker> worker; // without it, the cache paints every tile itself
 
     // --- The tiles ---
     std::vector<TileSlot> slots;
-    uint32_t budget = 28 << 20; // bytes that the tiles may take before the oldest are dropped
+    uint32_t budget = 28 << 20; // bytes; beyond them, tiles far from the view are dropped
     uint32_t clear_colour = 0xFFFFFFFF; // the look they were painted with
     uint16_t style_code = 0;
     uint32_t generation = 0; // counts the changes of look
@@ -65,16 +74,10 @@ struct TileCache {
     std::optional<WorldPixel> last_scroll;
     Vec2 velocity; // smoothed, in pixels per frame
 
-    // --- The thread; once it is gone, the cache paints every tile itself ---
-    bool has_worker = false;
-    Sender<TileRequest> requests;
-    Receiver<TileReply> replies;
-    int in_flight = 0; // requests not yet answered
-
-    // Starts the thread on a copy of the context. It ends by itself when the cache is dropped.
+    // Starts the worker on a copy of the context. It ends by itself when the cache is dropped.
     TileCache(int width, int height, TilePainter painter, const RenderContext& context);
 
-    // Paints the tiles of the first view on both threads, reports the progress, and shows it as the frame.
+    // Paints the tiles of the first view on both threads, reports the progress, and copies the window.
     WorldPixel show_first_view(RenderContext& context, int scroll_x, int scroll_y);
 
     // Once in each frame, before anything is drawn: makes sure that the view's tiles are there, asks for those it
@@ -86,5 +89,5 @@ struct TileCache {
     void draw_overlays(RenderContext& context, WorldPixel window, float time) const;
 
     // The tiles that a rectangle of world pixels overlaps, row by row; x1 and y1 lie outside it.
-    std::vector<int> visible_tiles(int x0, int y0, int x1, int y1) const;
+    std::vector<size_t> visible_tiles(int x0, int y0, int x1, int y1) const;
 };

@@ -2,6 +2,7 @@
 
 #include "engine/base/number.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -30,7 +31,7 @@ void wind::draw_blade(RenderContext& context, const Glint& blade, int x, int y, 
         const size_t pixel = static_cast<size_t>(row * FRAME_WIDTH + column);
         if (!bare_ground(context, pixel)) continue;
         const bool tip = i == blade.length && blade.tip_colour != 0;
-        context.frame_colour[pixel] = tip ? blade.tip_colour : ramp[static_cast<size_t>(num::clamp(i + shade, 1, 4))];
+        context.frame_colour[pixel] = tip ? blade.tip_colour : shade_of(ramp, std::max(i + shade, 1));
     }
 }
 

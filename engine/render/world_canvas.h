@@ -1,44 +1,11 @@
-// The picture of a world larger than the screen. It is painted once, in tiles: each tile is painted in an ordinary
-// render context with some of its neighbourhood around it, so that outlines and shadows run on across the seams.
-// Every later frame copies the window that the player sees and draws the world's grass and leaves over it, which
-// move in the wind.
+// The picture of a world larger than the screen, painted once. Every later frame copies the window that the player
+// sees and draws the world's grass and leaves over it, which move in the wind.
 #pragma once
 
-#include "engine/base/function_ref.h"
-#include "engine/render/render_context.h"
+#include "engine/render/world_tiles.h"
 
-#include <array>
 #include <cstdint>
 #include <vector>
-
-// --- Tiles ---
-
-inline constexpr int TILE_MARGIN = 16; // painted around each tile, and not kept
-inline constexpr int TILE_WIDTH = FRAME_WIDTH - 2 * TILE_MARGIN;
-inline constexpr int TILE_HEIGHT = FRAME_HEIGHT - 2 * TILE_MARGIN;
-
-// A pixel of the world: column, row.
-using WorldPixel = std::array<int, 2>;
-
-// The layers that a window shows, for a picture of any size, row by row.
-struct WorldLayers {
-    std::vector<uint32_t> colour;
-    std::vector<float> depth;
-    std::vector<uint8_t> receiver_mask;
-    std::vector<float> ground_depth;
-    std::vector<uint8_t> baked_shadow_mask;
-    std::vector<uint8_t> material_ids;
-
-    WorldLayers(int width, int height);
-};
-
-// What moves in the wind over them, at pixels of the world.
-struct WorldOverlays {
-    std::vector<Glint> glints; // their pixel index is that of the layers they belong to
-    std::vector<AnimatedSprite> sprites;
-};
-
-// --- The canvas ---
 
 // At least as large as the frame, and at most 32767 pixels wide and high.
 struct WorldCanvas : WorldLayers, WorldOverlays {
@@ -55,7 +22,7 @@ struct WorldCanvas : WorldLayers, WorldOverlays {
 
     // Empties the picture; returns the origins of its tiles, row by row.
     std::vector<WorldPixel> clear(uint32_t colour);
-    // Keeps the painted tile; its overlays are the caller's to add, in the order of the tiles.
+    // Keeps a painted tile; its overlays are the caller's to add, in the order of the tiles.
     WorldOverlays store_tile(const RenderContext& tile, WorldPixel origin);
     // Follows a change of the clear colour or of the ink settings without painting anew.
     void refresh_style(uint32_t new_clear_colour);
@@ -63,18 +30,12 @@ struct WorldCanvas : WorldLayers, WorldOverlays {
 
 namespace world_canvas {
 
-// Paints and bakes the whole world into a context that has just been cleared and whose camera stands on a tile.
-// Two threads may call it at the same time.
-using Paint = FunctionRef<void(RenderContext&)>;
-
-// Paints the whole canvas on the caller's context, whose camera and layers are left on the last tile. With
-// `two_threads` a second thread paints every other tile on a copy of the context.
-void render_tiles(WorldCanvas& canvas, RenderContext& context, Paint paint, bool two_threads);
+// Paints the whole canvas, tile by tile, in the context's clear colour. The context's camera and layers are left on
+// the last tile. With `two_threads` a second thread paints every other tile on a copy of the context, so `paint` is
+// called by both at the same time.
+void render_tiles(WorldCanvas& canvas, RenderContext& context, world_tiles::Paint paint, bool two_threads);
 
 // Draws the grass and leaves in the window that RenderContext::show_world_window returned, and their shadows.
 void draw_overlays(const WorldCanvas& canvas, RenderContext& context, WorldPixel window, float time);
-
-// Tells the ink looks apart: two pictures with the same code have the same outlines.
-uint16_t current_style_code();
 
 } // namespace world_canvas

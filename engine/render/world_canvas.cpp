@@ -1,0 +1,149 @@
+#include "engine/render/world_canvas.h"
+
+#include "engine/base/core_worker.h"
+#include "engine/render/load_progress.h"
+#include "engine/render/screen_passes.h"
+
+#include <algorithm>
+#include <iterator>
+#include <mutex>
+#include <thread>
+
+using world_tiles::Paint;
+
+namespace {
+
+template <class T>
+void append(std::vector<T>& list, std::vector<T>&& more) {
+    list.insert(list.end(), std::make_move_iterator(more.begin()), std::make_move_iterator(more.end()));
+}
+
+// The tiles of one canvas while two threads may paint them.
+struct TileRender {
+    WorldCanvas& canvas;
+    Paint paint;
+    std::vector<WorldPixel> origins;
+    std::vector<WorldOverlays> overlays; // of each tile
+    std::mutex lock;                     // guards the canvas, the overlays and the count
+    size_t done = 0;
+};
+
+void finish_tile(TileRender& render, const RenderContext& tile, size_t index) {
+    const std::lock_guard guard(render.lock);
+    render.overlays[index] = render.canvas.store_tile(tile, render.origins[index]);
+    ++render.done;
+    report_load_progress(static_cast<float>(render.done) / static_cast<float>(render.origins.size()));
+}
+
+void render_share(TileRender& render, RenderContext& context, size_t first, size_t step) {
+    for (size_t i = first; i < render.origins.size(); i += step) {
+        world_tiles::paint_tile(context, render.canvas.width, render.canvas.height, render.origins[i], render.paint);
+        finish_tile(render, context, i);
+    }
+}
+
+// The caller paints the last tile, so that its context ends on the same picture whatever the number of threads.
+void render_on_two_threads(TileRender& render, RenderContext& context) {
+    const size_t count = render.origins.size();
+    std::jthread helper([&render, count, copy = context]() mutable {
+        pixel_core::use_all_cores();
+        render_share(render, copy, count % 2, 2);
+    });
+    render_share(render, context, (count + 1) % 2, 2);
+}
+
+void replace_clear_colour(std::vector<uint32_t>& colours, const std::vector<float>& depth, uint32_t from,
+                          uint32_t to) {
+    for (size_t i = 0; i < colours.size(); ++i) {
+        if (depth[i] < EMPTY_BELOW || colours[i] == from) colours[i] = to;
+    }
+}
+
+} // namespace
+
+WorldCanvas::WorldCanvas(int width, int height)
+    : WorldLayers(width, height), uninked_colour(colour.size(), 0xFFFFFFFF), tags(colour.size()), width(width),
+      height(height), style_code(world_tiles::current_style_code()) {
+    glints.reserve(2048);
+    sprites.reserve(2048);
+}
+
+std::vector<WorldPixel> WorldCanvas::clear(uint32_t new_clear_colour) {
+    clear_colour = new_clear_colour;
+    style_code = world_tiles::current_style_code();
+    std::ranges::fill(colour, clear_colour);
+    std::ranges::fill(uninked_colour, clear_colour);
+    std::ranges::fill(depth, EMPTY_DEPTH);
+    std::ranges::fill(ground_depth, EMPTY_DEPTH);
+    std::ranges::fill(tags, INK_FROM_PIXEL);
+    std::ranges::fill(receiver_mask, uint8_t{0});
+    std::ranges::fill(baked_shadow_mask, uint8_t{0});
+    std::ranges::fill(material_ids, uint8_t{0});
+    glints.clear();
+    sprites.clear();
+    report_load_progress(0);
+
+    std::vector<WorldPixel> origins;
+    for (int y = 0; y < height; y += TILE_HEIGHT) {
+        for (int x = 0; x < width; x += TILE_WIDTH) origins.push_back({x, y});
+    }
+    return origins;
+}
+
+WorldOverlays WorldCanvas::store_tile(const RenderContext& tile, WorldPixel origin) {
+    const world_tiles::Place place{
+        .origin = origin,
+        .width = std::min(width - origin[0], TILE_WIDTH),
+        .height = std::min(height - origin[1], TILE_HEIGHT),
+        .first = static_cast<size_t>(origin[1]) * static_cast<size_t>(width) + static_cast<size_t>(origin[0]),
+        .stride = width,
+    };
+    world_tiles::store_layers(place, tile, *this);
+    world_tiles::store_layer(place, tile.uninked_colour, uninked_colour);
+    world_tiles::store_layer(place, tile.static_tags, tags);
+    return world_tiles::take_overlays(place, tile);
+}
+
+void WorldCanvas::refresh_style(uint32_t new_clear_colour) {
+    if (new_clear_colour != clear_colour) {
+        replace_clear_colour(uninked_colour, depth, clear_colour, new_clear_colour);
+        replace_clear_colour(colour, depth, clear_colour, new_clear_colour);
+        clear_colour = new_clear_colour;
+    }
+    const uint16_t current = world_tiles::current_style_code();
+    if (current == style_code) return;
+    colour = uninked_colour;
+    draw_ink_outlines(colour.data(), {.depth = depth.data(), .tags = tags.data(), .width = width, .height = height});
+    style_code = current;
+}
+
+void world_canvas::render_tiles(WorldCanvas& canvas, RenderContext& context, Paint paint, bool two_threads) {
+    TileRender render{canvas, paint, canvas.clear(context.clear_colour), {}, {}, 0};
+    render.overlays.resize(render.origins.size());
+    if (two_threads && render.origins.size() > 1) {
+        render_on_two_threads(render, context);
+    } else {
+        render_share(render, context, 0, 1);
+    }
+    for (WorldOverlays& tile : render.overlays) {
+        append(canvas.glints, std::move(tile.glints));
+        append(canvas.sprites, std::move(tile.sprites));
+    }
+}
+
+void world_canvas::draw_overlays(const WorldCanvas& canvas, RenderContext& context, WorldPixel window, float time) {
+    world_tiles::draw_glints(canvas, canvas.glints, canvas.blade_ramp_lit, canvas.blade_ramp_shaded, context, window,
+                             time);
+    world_tiles::draw_sprites(canvas.sprites, context, window, time);
+}
+
+WorldPixel RenderContext::show_world_window(const WorldCanvas& canvas, int scroll_x, int scroll_y) {
+    const auto copy_rows = [&](WorldPixel window, int from, int to) {
+        for (int row = from; row < to; ++row) {
+            const size_t index = static_cast<size_t>(window[1] + row) * static_cast<size_t>(canvas.width) +
+                                 static_cast<size_t>(window[0]);
+            world_tiles::copy_run(canvas, index, *this, static_cast<size_t>(row * FRAME_WIDTH), FRAME_WIDTH);
+        }
+    };
+    return world_tiles::show_window(*this, canvas.width, canvas.height, {scroll_x, scroll_y}, copy_rows);
+}

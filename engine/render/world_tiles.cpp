@@ -1,0 +1,132 @@
+#include "engine/render/world_tiles.h"
+
+#include "engine/base/core_worker.h"
+#include "engine/base/number.h"
+#include "engine/base/result.h"
+#include "engine/render/wind.h"
+
+#include <algorithm>
+
+namespace {
+
+// The screen position of the world's origin when a picture's middle shows it and (x, y) is the frame's corner.
+void place_camera(RenderContext& context, int world_width, int world_height, int x, int y) {
+    context.centre_x = static_cast<float>(world_width) * 0.5F - static_cast<float>(x);
+    context.centre_y = static_cast<float>(world_height) * 0.5F - static_cast<float>(y);
+}
+
+// Whether a pixel of the tile's context lies in the part that is kept.
+bool keeps(const world_tiles::Place& place, float x, float y) {
+    const float u = x - TILE_MARGIN;
+    const float v = y - TILE_MARGIN;
+    return u >= 0 && v >= 0 && u < static_cast<float>(place.width) && v < static_cast<float>(place.height);
+}
+
+} // namespace
+
+WorldLayers::WorldLayers(int width, int height)
+    : colour(static_cast<size_t>(width) * static_cast<size_t>(height), 0xFFFFFFFF), depth(colour.size(), EMPTY_DEPTH),
+      receiver_mask(colour.size()), ground_depth(colour.size(), EMPTY_DEPTH), baked_shadow_mask(colour.size()),
+      material_ids(colour.size()) {}
+
+void world_tiles::paint_tile(RenderContext& context, int world_width, int world_height, WorldPixel origin,
+                             Paint paint) {
+    context.clear();
+    place_camera(context, world_width, world_height, origin[0] - TILE_MARGIN, origin[1] - TILE_MARGIN);
+    paint(context);
+}
+
+void world_tiles::store_layers(const Place& place, const RenderContext& tile, WorldLayers& picture) {
+    store_layer(place, tile.static_colour, picture.colour);
+    store_layer(place, tile.static_depth, picture.depth);
+    store_layer(place, tile.receiver_mask, picture.receiver_mask);
+    store_layer(place, tile.ground_depth, picture.ground_depth);
+    store_layer(place, tile.baked_shadow_mask, picture.baked_shadow_mask);
+    store_layer(place, tile.material_ids, picture.material_ids);
+}
+
+WorldOverlays world_tiles::take_overlays(const Place& place, const RenderContext& tile) {
+    const int dx = place.origin[0] - TILE_MARGIN;
+    const int dy = place.origin[1] - TILE_MARGIN;
+    WorldOverlays taken;
+    for (const Glint& blade : tile.glints) {
+        if (!keeps(place, static_cast<float>(blade.x), static_cast<float>(blade.y))) continue;
+        Glint& moved = taken.glints.emplace_back(blade);
+        moved.x += dx;
+        moved.y += dy;
+        moved.pixel = static_cast<int32_t>(place.first) + (blade.y - TILE_MARGIN) * place.stride + blade.x - TILE_MARGIN;
+    }
+    for (const AnimatedSprite& sprite : tile.sprites) {
+        std::vector<Fragment> inside;
+        for (const Fragment& fragment : sprite.fragments) {
+            if (!keeps(place, fragment.x, fragment.y)) continue;
+            inside.push_back({fragment.depth, fragment.colour, static_cast<int16_t>(fragment.x + dx),
+                              static_cast<int16_t>(fragment.y + dy)});
+        }
+        if (inside.empty()) continue;
+        const Projected anchor = tile.project(sprite.x, sprite.y, sprite.z);
+        const int32_t no_shadow = keeps(place, anchor.x, anchor.y) ? 0 : 1;
+        taken.sprites.push_back({std::move(inside), sprite.x, sprite.y, sprite.z, sprite.seed | no_shadow,
+                                 sprite.shadow_radius});
+    }
+    return taken;
+}
+
+void world_tiles::copy_run(const WorldLayers& picture, size_t index, RenderContext& context, size_t pixel,
+                           size_t count) {
+    std::copy_n(&picture.colour[index], count, &context.frame_colour[pixel]);
+    std::copy_n(&picture.depth[index], count, &context.static_depth[pixel]);
+    std::copy_n(&picture.depth[index], count, &context.frame_depth[pixel]);
+    std::copy_n(&picture.receiver_mask[index], count, &context.receiver_mask[pixel]);
+    std::copy_n(&picture.ground_depth[index], count, &context.ground_depth[pixel]);
+    std::copy_n(&picture.baked_shadow_mask[index], count, &context.baked_shadow_mask[pixel]);
+    std::copy_n(&picture.material_ids[index], count, &context.material_ids[pixel]);
+}
+
+WorldPixel world_tiles::clamp_window(int world_width, int world_height, WorldPixel scroll) {
+    if (world_width < FRAME_WIDTH || world_height < FRAME_HEIGHT) stop_program("a world smaller than the frame");
+    return {num::clamp(scroll[0], 0, world_width - FRAME_WIDTH),
+            num::clamp(scroll[1], 0, world_height - FRAME_HEIGHT)};
+}
+
+WorldPixel world_tiles::show_window(RenderContext& context, int world_width, int world_height, WorldPixel scroll,
+                                    CopyRows copy_rows) {
+    const WorldPixel window = clamp_window(world_width, world_height, scroll);
+    context.capsule_shadows.clear();
+    place_camera(context, world_width, world_height, window[0], window[1]);
+    constexpr int half = FRAME_HEIGHT / 2;
+    pixel_core::share_work([&] { copy_rows(window, 0, half); }, [&] { copy_rows(window, half, FRAME_HEIGHT); });
+    return window;
+}
+
+void world_tiles::draw_glints(const WorldLayers& picture, const std::vector<Glint>& glints, const Ramp& lit,
+                              const Ramp& shaded, RenderContext& context, WorldPixel window, float time) {
+    for (const Glint& blade : glints) {
+        const int x = blade.x - window[0];
+        const int y = blade.y - window[1];
+        if (x < -2 || x > FRAME_WIDTH + 1 || y < 1 || y > FRAME_HEIGHT + 3) continue;
+        const bool in_shadow = picture.baked_shadow_mask[static_cast<size_t>(blade.pixel)] != 0;
+        wind::draw_blade(context, blade, x, y, in_shadow ? shaded : lit, time, 1);
+    }
+}
+
+void world_tiles::draw_sprites(const std::vector<AnimatedSprite>& sprites, RenderContext& context, WorldPixel window,
+                               float time) {
+    for (const AnimatedSprite& sprite : sprites) {
+        if (sprite.fragments.empty()) continue;
+        // A cluster is a few pixels wide: its first fragment tells where it is.
+        const int x = sprite.fragments[0].x - window[0];
+        const int y = sprite.fragments[0].y - window[1];
+        if (x < -14 || x > FRAME_WIDTH + 13 || y < -14 || y > FRAME_HEIGHT + 13) continue;
+        const wind::Sway sway = wind::sway_of(sprite, time, 1);
+        wind::draw_fragments(context, sprite, sway.dx - window[0], sway.dy - window[1], false);
+        // One cluster in six is enough to shade the ground under a tree.
+        if (sprite.seed % 6 != 0) continue;
+        context.cast_shadow_blob(1, sprite.x + 0.12F * sway.lean, sprite.y, sprite.z, sprite.shadow_radius, 0);
+    }
+}
+
+uint16_t world_tiles::current_style_code() {
+    return static_cast<uint16_t>(RENDER_SETTINGS.ink_pct | RENDER_SETTINGS.ink_tone << 8 |
+                                 (RENDER_SETTINGS.classic_rim ? 0x1000 : 0));
+}
