@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstring>
 #include <vector>
 
@@ -18,13 +19,13 @@ constexpr int MAX_CANDIDATES = 48;
 
 // Bits fill each byte lowest first.
 struct PngBitWriter {
-    std::string& out;
+    char* out;
     uint32_t bits = 0;
     uint32_t count = 0;
 
     void put(uint32_t value, uint32_t size) {
         bits |= value << count;
-        for (count += size; count >= 8; count -= 8, bits >>= 8) out.push_back(static_cast<char>(bits));
+        for (count += size; count >= 8; count -= 8, bits >>= 8) *out++ = static_cast<char>(bits);
     }
     void finish_byte() { put(0, (8 - count) & 7); }
 };
@@ -51,6 +52,12 @@ constexpr std::array<Code, 288> FIXED_CODES = [] {
     return codes;
 }();
 
+constexpr std::array<Code, 30> DISTANCE_CODES = [] {
+    std::array<Code, 30> codes{};
+    for (uint32_t symbol = 0; symbol < codes.size(); ++symbol) codes[symbol] = make_code(symbol, 5);
+    return codes;
+}();
+
 void put_fixed_code(PngBitWriter& writer, size_t symbol) { writer.put(FIXED_CODES[symbol].bits, FIXED_CODES[symbol].size); }
 
 struct Match {
@@ -66,45 +73,68 @@ void put_match(PngBitWriter& writer, const Match& match) {
     writer.put(static_cast<uint32_t>(match.length - length->base), length->extra_bits);
 
     const Range* distance = std::upper_bound(std::begin(DISTANCES), std::end(DISTANCES), match.distance, below) - 1;
-    const Code code = make_code(static_cast<uint32_t>(distance - DISTANCES), 5);
+    const Code& code = DISTANCE_CODES[static_cast<size_t>(distance - DISTANCES)];
     writer.put(code.bits, code.size);
     writer.put(static_cast<uint32_t>(match.distance - distance->base), distance->extra_bits);
+}
+
+template <class Word>
+Word load(const uint8_t* from) {
+    Word word;
+    std::memcpy(&word, from, sizeof word);
+    return word;
+}
+
+size_t equal_bytes(const uint8_t* a, const uint8_t* b, size_t limit) {
+    static_assert(std::endian::native == std::endian::little, "the first byte has to be the lowest one of a word");
+    size_t count = 0;
+    for (; count + sizeof(size_t) <= limit; count += sizeof(size_t)) {
+        const size_t difference = load<size_t>(a + count) ^ load<size_t>(b + count);
+        if (difference != 0) return count + static_cast<size_t>(std::countr_zero(difference)) / 8;
+    }
+    while (count < limit && a[count] == b[count]) ++count;
+    return count;
+}
+
+// Looks only at the bytes up to the one behind the best match: they rule out most places.
+bool may_be_longer(const uint8_t* a, const uint8_t* b, size_t best) {
+    if (best < MIN_MATCH) return load<uint16_t>(a + 1) == load<uint16_t>(b + 1);
+    return load<uint32_t>(a + best - 3) == load<uint32_t>(b + best - 3);
 }
 
 // Finds earlier places that begin with the same three bytes (or share their hash), the nearest first.
 class MatchFinder {
 public:
     explicit MatchFinder(std::string_view bytes)
-        : bytes_(reinterpret_cast<const uint8_t*>(bytes.data())), size_(bytes.size()), head_(WINDOW), previous_(WINDOW) {}
+        : bytes_(reinterpret_cast<const uint8_t*>(bytes.data())), size_(bytes.size()), latest_(WINDOW), steps_(WINDOW) {}
 
-    // The longest match; of equally long ones the nearest.
+    // The longest match; of equally long ones the nearest. Its length is below MIN_MATCH when there is none.
     Match find(size_t position) const {
         const size_t longest = std::min<size_t>(deflate_codes::MAX_MATCH, size_ - position);
         const uint8_t* here = bytes_ + position;
-        Match best;
+        Match best{MIN_MATCH - 1, 0};
         if (longest < MIN_MATCH) return best;
-        size_t next = head_[hash(position)];
-        for (int looks = 0; next != 0 && looks < MAX_CANDIDATES; ++looks) {
-            const size_t candidate = next - 1;
-            if (position - candidate > WINDOW) break;
-            const uint8_t* there = bytes_ + candidate;
-            if (there[best.length] == here[best.length]) { // otherwise it cannot be longer
-                size_t length = 0;
-                while (length < longest && there[length] == here[length]) ++length;
-                if (length > best.length) best = {length, position - candidate};
+        size_t distance = position + 1 - latest_[hash(position)]; // more than the position when there is none
+        for (int looks = 0; distance <= std::min(position, WINDOW) && looks < MAX_CANDIDATES; ++looks) {
+            const uint8_t* there = here - distance;
+            if (may_be_longer(here, there, best.length)) {
+                const size_t length = equal_bytes(here, there, longest);
+                if (length > best.length) best = {length, distance};
                 if (length == longest) break;
             }
-            next = previous_[candidate % WINDOW];
-            if (next > candidate) break; // written over by a later place
+            const size_t step = steps_[(position - distance) % WINDOW];
+            if (step == 0) break;
+            distance += step;
         }
         return best;
     }
 
     void insert(size_t position) {
         if (size_ - position < MIN_MATCH) return;
-        uint32_t& head = head_[hash(position)];
-        previous_[position % WINDOW] = head;
-        head = static_cast<uint32_t>(position + 1);
+        uint32_t& latest = latest_[hash(position)];
+        const size_t step = position + 1 - latest;
+        steps_[position % WINDOW] = step > WINDOW ? uint16_t{0} : static_cast<uint16_t>(step);
+        latest = static_cast<uint32_t>(position + 1);
     }
 
 private:
@@ -115,18 +145,19 @@ private:
 
     const uint8_t* bytes_;
     size_t size_;
-    // Places + 1, so that 0 is none: the latest one of each hash, and the one before each place.
-    std::vector<uint32_t> head_;
-    std::vector<uint32_t> previous_;
+    std::vector<uint32_t> latest_; // by hash: the latest place + 1, or 0
+    std::vector<uint16_t> steps_;  // by place: how far back the one before it with the same hash is, or 0 (too far)
 };
 
 } // namespace
 
 std::string deflate(std::string_view bytes) {
-    std::string out = "\x78\x9C";
-    PngBitWriter writer{out};
-    writer.put(1, 1); // the last block
-    writer.put(1, 2); // with fixed codes
+    // No byte takes more than nine bits, and no match more than the bytes that it stands for.
+    std::string out(bytes.size() + bytes.size() / 8 + 16, '\0');
+    PngBitWriter writer{out.data()};
+    writer.put(0x9C78, 16); // the zlib header
+    writer.put(1, 1);       // the last block
+    writer.put(1, 2);       // with fixed codes
     MatchFinder finder(bytes);
     for (size_t position = 0; position < bytes.size();) {
         const Match match = finder.find(position);
@@ -142,7 +173,8 @@ std::string deflate(std::string_view bytes) {
     put_fixed_code(writer, deflate_codes::END_OF_BLOCK);
     writer.finish_byte();
     const uint32_t sum = checksum::adler32(bytes);
-    for (int shift = 24; shift >= 0; shift -= 8) out.push_back(static_cast<char>(sum >> shift));
+    for (int shift = 24; shift >= 0; shift -= 8) writer.put(sum >> shift & 0xFF, 8);
+    out.resize(static_cast<size_t>(writer.out - out.data()));
     return out;
 }
 

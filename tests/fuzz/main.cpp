@@ -1,0 +1,133 @@
+// keplow-fuzz TARGET COUNT [SEED]: feeds random and mutated inputs to one of the readers.
+//
+//     scripts/build sanitize keplow-fuzz && build/sanitize/keplow-fuzz json 1000000
+//
+// Inputs start from the files in tests/fuzz/samples/TARGET. Each depends on its own seed alone, so the one that
+// breaks something is made again by the command that the report names.
+#include "tests/fuzz/targets.h"
+
+#include "engine/base/file.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <vector>
+
+namespace {
+
+struct Random {
+    uint64_t state;
+
+    uint64_t next() {
+        uint64_t x = state += 0x9E3779B97F4A7C15;
+        x = (x ^ x >> 30) * 0xBF58476D1CE4E5B9;
+        x = (x ^ x >> 27) * 0x94D049BB133111EB;
+        return x ^ x >> 31;
+    }
+    // 0 to `end` - 1; 0 when there is nothing to choose from.
+    size_t below(size_t end) { return end == 0 ? 0 : static_cast<size_t>(next() % end); }
+};
+
+using Samples = std::vector<std::string>;
+
+Samples load_samples(std::string_view target) {
+    std::vector<std::filesystem::path> paths;
+    for (const auto& entry : std::filesystem::directory_iterator(std::filesystem::path(FUZZ_SAMPLES) / target)) {
+        paths.push_back(entry.path());
+    }
+    std::ranges::sort(paths);
+    Samples samples;
+    for (const auto& path : paths) samples.push_back(file::read(path).value());
+    return samples;
+}
+
+std::string random_bytes(Random& random) {
+    std::string out(random.below(40), '\0');
+    for (char& byte : out) byte = static_cast<char>(random.next());
+    return out;
+}
+
+// A short piece of any sample, or of the input itself: keywords, brackets and headers turn up where none belong.
+std::string piece_of(std::string_view text, Random& random) {
+    const size_t start = random.below(text.size());
+    return std::string(text.substr(start, 1 + random.below(random.below(8) == 0 ? 400 : 12)));
+}
+
+void mutate(std::string& input, const Samples& samples, Random& random) {
+    const size_t at = random.below(input.size());
+    const size_t few = 1 + random.below(random.below(8) == 0 ? 400 : 6);
+    switch (random.below(8)) {
+    case 0:
+        if (!input.empty()) input[at] = static_cast<char>(input[at] ^ 1 << random.below(8));
+        break;
+    case 1:
+        if (!input.empty()) input[at] = static_cast<char>(random.next());
+        break;
+    case 2: { // the ends of the number ranges
+        constexpr uint8_t LIMITS[] = {0, 1, 0x7F, 0x80, 0xFF};
+        for (size_t i = at; i < std::min(input.size(), at + 4); ++i) input[i] = static_cast<char>(LIMITS[random.below(5)]);
+        break;
+    }
+    case 3: input.erase(at, few); break;
+    case 4: input.insert(at, random_bytes(random)); break;
+    case 5: input.insert(at, piece_of(input, random)); break;
+    case 6: input.insert(at, piece_of(samples[random.below(samples.size())], random)); break;
+    case 7: { // one piece many times: deep nesting and long lists
+        const std::string piece = piece_of(input, random);
+        for (size_t i = random.below(100); i > 0; --i) input.insert(at, piece);
+        break;
+    }
+    }
+}
+
+std::string make_input(const Samples& samples, uint64_t seed) {
+    Random random{seed};
+    if (random.below(16) == 0) return random_bytes(random);
+    std::string input = samples[random.below(samples.size())];
+    for (size_t changes = 1 + random.below(random.below(4) == 0 ? 30 : 4); changes > 0; --changes) {
+        mutate(input, samples, random);
+    }
+    return input;
+}
+
+// In a process of its own, since a broken reader may end it. `done` counts the inputs that went well.
+bool run_inputs(const FuzzTarget& target, uint64_t count, uint64_t seed, volatile uint64_t& done) {
+    const Samples samples = load_samples(target.name);
+    const pid_t child = ::fork();
+    if (child == 0) {
+        for (uint64_t i = 0; i < count; ++i) {
+            if (i % 256 == 0) ::alarm(60); // an input that never ends counts as a failure
+            target.run(make_input(samples, seed + i));
+            done = i + 1;
+        }
+        ::_exit(0);
+    }
+    int status = 0;
+    return ::waitpid(child, &status, 0) == child && status == 0;
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const std::vector<std::string_view> arguments(argv + 1, argv + argc);
+    const auto target = std::ranges::find_if(FUZZ_TARGETS, [&](const FuzzTarget& t) { return argc > 1 && t.name == arguments[0]; });
+    const std::optional<uint64_t> count = argc > 2 ? text::read_u64(arguments[1]) : std::nullopt;
+    const std::optional<uint64_t> seed = argc > 3 ? text::read_u64(arguments[2]) : 1;
+    if (target == std::end(FUZZ_TARGETS) || !count || !seed) {
+        std::fputs("usage: keplow-fuzz TARGET COUNT [SEED]\ntargets:", stderr);
+        for (const FuzzTarget& known : FUZZ_TARGETS) std::fprintf(stderr, " %s", known.name);
+        std::fputs("\n", stderr);
+        return 2;
+    }
+    void* shared = ::mmap(nullptr, sizeof(uint64_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    volatile uint64_t& done = *static_cast<uint64_t*>(shared);
+    if (!run_inputs(*target, *count, *seed, done)) {
+        const uint64_t good = done;
+        std::puts(text::format("input {} failed; again with: keplow-fuzz {} 1 {}", good + 1, target->name, *seed + good).c_str());
+        return 1;
+    }
+    std::puts(text::format("{}: {} inputs went well", target->name, *count).c_str());
+    return 0;
+}

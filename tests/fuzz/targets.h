@@ -1,0 +1,19 @@
+// The readers that keplow-fuzz can feed. Another one needs a function, a row, and a folder with samples.
+#pragma once
+
+#include <string_view>
+
+struct FuzzTarget {
+    const char* name;                    // also the folder of its samples
+    void (*run)(std::string_view input); // must come back; stop_program() when a promise is broken
+};
+
+void fuzz_json(std::string_view input);
+void fuzz_png(std::string_view input);
+void fuzz_inflate(std::string_view input);
+
+inline constexpr FuzzTarget FUZZ_TARGETS[] = {
+    {"json", fuzz_json},
+    {"png", fuzz_png},
+    {"inflate", fuzz_inflate},
+};
