@@ -58,7 +58,8 @@ constexpr std::array<Code, 30> DISTANCE_CODES = [] {
     return codes;
 }();
 
-void put_fixed_code(PngBitWriter& writer, size_t symbol) { writer.put(FIXED_CODES[symbol].bits, FIXED_CODES[symbol].size); }
+void put_code(PngBitWriter& writer, const Code& code) { writer.put(code.bits, code.size); }
+void put_fixed_code(PngBitWriter& writer, size_t symbol) { put_code(writer, FIXED_CODES[symbol]); }
 
 struct Match {
     size_t length = 0;
@@ -73,8 +74,7 @@ void put_match(PngBitWriter& writer, const Match& match) {
     writer.put(static_cast<uint32_t>(match.length - length->base), length->extra_bits);
 
     const Range* distance = std::upper_bound(std::begin(DISTANCES), std::end(DISTANCES), match.distance, below) - 1;
-    const Code& code = DISTANCE_CODES[static_cast<size_t>(distance - DISTANCES)];
-    writer.put(code.bits, code.size);
+    put_code(writer, DISTANCE_CODES[static_cast<size_t>(distance - DISTANCES)]);
     writer.put(static_cast<uint32_t>(match.distance - distance->base), distance->extra_bits);
 }
 
@@ -106,7 +106,7 @@ bool may_be_longer(const uint8_t* a, const uint8_t* b, size_t best) {
 class MatchFinder {
 public:
     explicit MatchFinder(std::string_view bytes)
-        : bytes_(reinterpret_cast<const uint8_t*>(bytes.data())), size_(bytes.size()), latest_(WINDOW), steps_(WINDOW) {}
+        : bytes_(reinterpret_cast<const uint8_t*>(bytes.data())), size_(bytes.size()) {}
 
     // The longest match; of equally long ones the nearest. Its length is below MIN_MATCH when there is none.
     Match find(size_t position) const {
@@ -145,8 +145,10 @@ private:
 
     const uint8_t* bytes_;
     size_t size_;
-    std::vector<uint32_t> latest_; // by hash: the latest place + 1, or 0
-    std::vector<uint16_t> steps_;  // by place: how far back the one before it with the same hash is, or 0 (too far)
+    // By hash: the latest place + 1, or 0.
+    std::vector<uint32_t> latest_ = std::vector<uint32_t>(WINDOW);
+    // By place: how far back the one before it with the same hash is, or 0 when that is too far.
+    std::vector<uint16_t> steps_ = std::vector<uint16_t>(WINDOW);
 };
 
 } // namespace

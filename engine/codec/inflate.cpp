@@ -82,7 +82,9 @@ void fill_quick(HuffmanTable& table) {
         for (int i = 0; i < table.counts[static_cast<size_t>(length)]; ++i, ++code, ++symbol) {
             if (code >> length != 0) return; // more codes than there can be: no input reaches this one
             const auto entry = static_cast<uint16_t>(*symbol << 4 | length);
-            for (uint32_t at = reversed(code, length); at < table.quick.size(); at += 1U << length) table.quick[at] = entry;
+            for (uint32_t at = reversed(code, length); at < table.quick.size(); at += 1U << length) {
+                table.quick[at] = entry;
+            }
         }
     }
 }
@@ -228,7 +230,9 @@ Result<> read_code_lengths(InflateInput& input, const HuffmanTable& code, std::s
 
 Result<> unpack_dynamic(InflateInput& input, InflateOutput& output) {
     uint32_t literal_count, distance_count, code_count;
-    if (!input.take(5, literal_count) || !input.take(5, distance_count) || !input.take(4, code_count)) return unexpected_end();
+    if (!input.take(5, literal_count) || !input.take(5, distance_count) || !input.take(4, code_count)) {
+        return unexpected_end();
+    }
     literal_count += 257;
     distance_count += 1;
     code_count += 4;

@@ -23,7 +23,8 @@ void check_size(uint32_t width, uint32_t height, std::span<const uint32_t> pixel
     if (pixels.size() != uint64_t{width} * height) stop_program("png: the number of pixels is not width x height");
 }
 
-std::string write_file(uint32_t width, uint32_t height, ColorType type, std::string_view palette, std::string_view rows) {
+std::string write_file(uint32_t width, uint32_t height, ColorType type, std::string_view palette,
+                       std::string_view rows) {
     std::string header;
     append_u32(header, width);
     append_u32(header, height);

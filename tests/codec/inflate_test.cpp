@@ -73,7 +73,8 @@ TEST(Inflate, UnpacksDynamicBlocksWithTheLongestCodes) {
     // match of length 3 have 15 bits. Four distances have 2 bits each.
     Stream stream = dynamic_block(258, 4);
     for (int length = 1; length <= 13; ++length) stream.length(length);
-    stream.length(15).length(15).length(18).number(138 - 11, 7).length(18).number(93 - 11, 7).length(17).number(10 - 3, 3);
+    stream.length(15).length(15);
+    stream.length(18).number(138 - 11, 7).length(18).number(93 - 11, 7).length(17).number(10 - 3, 3);
     stream.length(15).length(15).length(2).length(16).number(0, 2);
 
     const auto byte = [](size_t value) { return std::string(value, '1') + "0"; };

@@ -21,7 +21,8 @@ TEST(Json, ReadsForgivingly) {
     const struct {
         std::string_view text, expected;
     } cases[] = {
-        {R"(  {"b": [1, -2.50, true, false, null, "x"], "a": {}, "b": 2}  )", R"({"b":[1,-2.5,true,false,null,"x"],"a":{},"b":2})"},
+        {R"(  {"b": [1, -2.50, true, false, null, "x"], "a": {}, "b": 2}  )",
+         R"({"b":[1,-2.5,true,false,null,"x"],"a":{},"b":2})"},
         {R"(Here it is: {"a": [1, 2,],} thanks)", R"({"a":[1,2]})"},
         {"// note\n[1, // one\r\n 2 // two\n]\n// end", "[1,2]"},
         {"\xC2\xA0 7 \xE2\x80\xA8", "7"},
@@ -78,7 +79,7 @@ TEST(Json, WritesWhatItCanReadAgain) {
     EXPECT_EQ(json::write(numbers),
               "[3,0,999999999999999,1000000000000000,0.1,0.00000015,1000000000000000000000,-2.5,null,null]");
 
-    const JsonValue value = JsonObject{{"text", std::string("\x01\b\x1F\x7F/é")}, {"list", JsonArray{JsonArray{1}, true}}};
+    const JsonValue value = JsonObject{{"text", "\x01\b\x1F\x7F/é"}, {"list", JsonArray{JsonArray{1}, true}}};
     EXPECT_EQ(json::write(value), "{\"text\":\"\\u0001\\u0008\\u001f\x7F/é\",\"list\":[[1],true]}");
 }
 

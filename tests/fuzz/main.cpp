@@ -67,7 +67,8 @@ void mutate(std::string& input, const Samples& samples, Random& random) {
         break;
     case 2: { // the ends of the number ranges
         constexpr uint8_t LIMITS[] = {0, 1, 0x7F, 0x80, 0xFF};
-        for (size_t i = at; i < std::min(input.size(), at + 4); ++i) input[i] = static_cast<char>(LIMITS[random.below(5)]);
+        const size_t end = std::min(input.size(), at + 4);
+        for (size_t i = at; i < end; ++i) input[i] = static_cast<char>(LIMITS[random.below(std::size(LIMITS))]);
         break;
     }
     case 3: input.erase(at, few); break;
@@ -111,23 +112,23 @@ bool run_inputs(const FuzzTarget& target, uint64_t count, uint64_t seed, volatil
 } // namespace
 
 int main(int argc, char** argv) {
-    const std::vector<std::string_view> arguments(argv + 1, argv + argc);
-    const auto target = std::ranges::find_if(FUZZ_TARGETS, [&](const FuzzTarget& t) { return argc > 1 && t.name == arguments[0]; });
-    const std::optional<uint64_t> count = argc > 2 ? text::read_u64(arguments[1]) : std::nullopt;
-    const std::optional<uint64_t> seed = argc > 3 ? text::read_u64(arguments[2]) : 1;
+    const std::string_view name = argc > 1 ? argv[1] : "";
+    const std::optional<uint64_t> count = text::read_u64(argc > 2 ? argv[2] : "");
+    const std::optional<uint64_t> seed = text::read_u64(argc > 3 ? argv[3] : "1");
+    const FuzzTarget* target = std::ranges::find(FUZZ_TARGETS, name, &FuzzTarget::name);
     if (target == std::end(FUZZ_TARGETS) || !count || !seed) {
         std::fputs("usage: keplow-fuzz TARGET COUNT [SEED]\ntargets:", stderr);
-        for (const FuzzTarget& known : FUZZ_TARGETS) std::fprintf(stderr, " %s", known.name);
+        for (const FuzzTarget& known : FUZZ_TARGETS) std::fprintf(stderr, " %s", known.name.data());
         std::fputs("\n", stderr);
         return 2;
     }
     void* shared = ::mmap(nullptr, sizeof(uint64_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
     volatile uint64_t& done = *static_cast<uint64_t*>(shared);
     if (!run_inputs(*target, *count, *seed, done)) {
-        const uint64_t good = done;
-        std::puts(text::format("input {} failed; again with: keplow-fuzz {} 1 {}", good + 1, target->name, *seed + good).c_str());
+        const uint64_t failed = *seed + done;
+        std::puts(text::format("failed; the same input again: keplow-fuzz {} 1 {}", name, failed).c_str());
         return 1;
     }
-    std::puts(text::format("{}: {} inputs went well", target->name, *count).c_str());
+    std::puts(text::format("{}: {} inputs went well", name, *count).c_str());
     return 0;
 }

@@ -4,7 +4,7 @@
 #include <string_view>
 
 struct FuzzTarget {
-    const char* name;                    // also the folder of its samples
+    std::string_view name;               // also the folder of its samples
     void (*run)(std::string_view input); // must come back; stop_program() when a promise is broken
 };
 
