@@ -8,6 +8,7 @@
 #include <vector>
 
 struct ScriptTable;
+class ScriptValue;
 
 namespace script {
 
@@ -29,7 +30,9 @@ public:
     TableList& operator=(TableList&& other) noexcept;
     ~TableList() { clear(); }
 
-    void add(ScriptTable& table);
+    void add(ScriptTable& table); // takes it out of any other list
+    void adopt(const ScriptValue& value); // and every table that it leads to
+    static void remove(ScriptTable& table);
     void clear();
 
 private:

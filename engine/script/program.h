@@ -36,7 +36,7 @@ struct ScriptExpression {
     uint8_t height = 1; // of this tree
     uint8_t level = 0;  // how deep it stands in its function
     uint32_t slot = 0;
-    std::vector<ScriptExpression> operands;
+    std::vector<ScriptExpression> operands = {};
 };
 
 struct ScriptStatement;
@@ -60,8 +60,8 @@ struct ScriptStatement {
     uint32_t cost = 1; // in steps
     uint32_t slot = 0;
     uint32_t count = 0;
-    std::vector<ScriptExpression> expressions;
-    std::vector<ScriptBlock> blocks;
+    std::vector<ScriptExpression> expressions = {};
+    std::vector<ScriptBlock> blocks = {};
 };
 
 struct ScriptFunction : ScriptShared {

@@ -121,25 +121,25 @@ public:
 
     ScriptTableKey(Kind kind, uint64_t word);
     explicit ScriptTableKey(ScriptText& text);
-    ScriptTableKey(const ScriptTableKey& other) noexcept;
-    ScriptTableKey& operator=(const ScriptTableKey& other) noexcept;
-    ~ScriptTableKey() { drop_text(); }
+    ScriptTableKey(const ScriptTableKey& other);
+    ScriptTableKey(ScriptTableKey&& other) noexcept;
+    ScriptTableKey& operator=(ScriptTableKey other) noexcept;
+    ~ScriptTableKey() {
+        if (kind_ == Kind::Str) drop_text();
+    }
 
     Kind kind() const { return kind_; }
     uint32_t hash() const { return hash_; }
     // The integer, the bits of the float, the truth value or the running number.
     uint64_t word() const { return word_; }
     // Of a Str key only.
-    ScriptText& text() const { return *text_; }
+    ScriptText& text() const { return *reinterpret_cast<ScriptText*>(static_cast<uintptr_t>(word_)); }
     bool operator==(const ScriptTableKey& other) const;
 
 private:
     void drop_text();
 
-    union {
-        uint64_t word_;
-        ScriptText* text_;
-    };
+    uint64_t word_; // or where the text stands, to which the key then holds a reference
     uint32_t hash_;
     Kind kind_;
 };
@@ -157,11 +157,11 @@ struct ScriptTable : ScriptShared {
 
     uint64_t identity = ++script::thread_state.last_identity;
     ScriptList array; // the keys 1 to n; nil may stand among them
-    script::CountedList<ScriptTableEntry> entries; // every other key
 
-    // How the entries are found.
-    script::CountedList<uint16_t> chains; // the first entry of each, counted from 1; none while there are few
-    bool in_order = true;                 // the entries stand as a loop over pairs visits them
+    // Every other key. Their order means nothing, so looking at them may change it.
+    mutable script::CountedList<ScriptTableEntry> entries;
+    mutable script::CountedList<uint16_t> chains; // the first entry of each, counted from 1; none while there are few
+    mutable bool in_order = true;                 // as a loop over pairs visits them
 
     // In the list of the program that made the table.
     ScriptTable* next = nullptr;
@@ -179,6 +179,7 @@ using ScriptPairs = script::CountedList<ScriptPair>;
 namespace script {
 
 ScriptValue new_string(std::string_view text);
+ScriptValue join_texts(std::string_view a, std::string_view b);
 ScriptValue new_table(ScriptList array = {});
 void release_value(ScriptValue& value); // which is nil afterwards
 
@@ -186,6 +187,8 @@ std::string_view type_name(const ScriptValue& value);
 // A number, or a text that holds a decimal one.
 std::optional<double> to_number(const ScriptValue& value);
 std::string to_display_string(const ScriptValue& value);
+// The same, without copying a string; the buffer holds what is not one.
+std::string_view text_of(const ScriptValue& value, std::string& buffer);
 // A whole number without a point, anything else with up to 4 decimals.
 std::string number_to_text(double number);
 // The language's ==: by content, tables and functions by identity.
@@ -196,10 +199,15 @@ size_t char_count(const ScriptText& text);
 // Nil for what isn't there, whatever the key.
 ScriptValue table_get(const ScriptTable& table, const ScriptValue& key);
 ScriptValue table_get(const ScriptTable& table, std::string_view name);
+// As table_get, but the value stays where it is: only until the table changes.
+const ScriptValue& table_peek(const ScriptTable& table, const ScriptValue& key);
+
 // A nil value removes the entry. Fails for a key that is nil or NaN and for one entry too many; the table is then
 // what it was.
 Result<> table_set(ScriptTable& table, const ScriptValue& key, ScriptValue value);
 Result<> table_set(ScriptTable& table, std::string_view name, ScriptValue value);
+// Moves the entries from `position` on up by one; the position counts from 1 and is at most one behind the last.
+Result<> table_insert(ScriptTable& table, size_t position, ScriptValue value);
 
 // What a loop over pairs(table) visits, or over ipairs(table) without the hash part: first the array part, then the
 // other keys ordered by their text. Tables and functions as keys are left out.

@@ -1,0 +1,525 @@
+#include "engine/script/value.h"
+
+#include "engine/base/random.h"
+#include "engine/script/program.h"
+
+#include <algorithm>
+#include <bit>
+#include <charconv>
+#include <chrono>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+const ScriptValue NIL;
+
+// --- Hashes ---
+
+// Unknown outside the program: nobody can write a cart whose keys all meet in one chain.
+const uint64_t HASH_SEED = [] {
+    const int here = 0;
+    const auto now = static_cast<uint64_t>(std::chrono::steady_clock::now().time_since_epoch().count());
+    return mix_bits(now ^ reinterpret_cast<uintptr_t>(&here) << 20);
+}();
+
+uint32_t hash_word(uint64_t word) { return static_cast<uint32_t>(mix_bits(word ^ HASH_SEED)); }
+
+// Four words that stir each other, in 32 bits for the handheld's sake.
+struct TextHash {
+    uint32_t a = static_cast<uint32_t>(HASH_SEED);
+    uint32_t b = static_cast<uint32_t>(HASH_SEED >> 32);
+    uint32_t c = a ^ 0x6C796765;
+    uint32_t d = b ^ 0x74656462;
+
+    void stir() {
+        a += b;
+        b = std::rotl(b, 5) ^ a;
+        a = std::rotl(a, 16);
+        c += d;
+        d = std::rotl(d, 8) ^ c;
+        a += d;
+        d = std::rotl(d, 7) ^ a;
+        c += b;
+        b = std::rotl(b, 13) ^ c;
+        c = std::rotl(c, 16);
+    }
+    void add(uint32_t word) {
+        d ^= word;
+        stir();
+        a ^= word;
+    }
+    uint32_t finish() {
+        c ^= 0xFF;
+        stir();
+        stir();
+        stir();
+        return b ^ d;
+    }
+};
+
+uint32_t hash_text(std::string_view text) {
+    TextHash hash;
+    size_t done = 0;
+    for (; done + 4 <= text.size(); done += 4) {
+        uint32_t word;
+        std::memcpy(&word, text.data() + done, 4);
+        hash.add(word);
+    }
+    auto rest = static_cast<uint32_t>(text.size()) << 24;
+    std::memcpy(&rest, text.data() + done, text.size() - done);
+    hash.add(rest);
+    return std::max(hash.finish(), 1u); // 0 means that nobody has asked yet
+}
+
+uint32_t hash_of(const ScriptText& text) {
+    if (text.hash == 0) [[unlikely]] {
+        script::charge_text(text.size);
+        text.hash = hash_text(text.view());
+    }
+    return text.hash;
+}
+
+bool same_text(const ScriptText& a, const ScriptText& b) {
+    if (&a == &b) return true;
+    if (a.size != b.size) return false;
+    script::charge_text(a.size);
+    return a.view() == b.view();
+}
+
+// --- The hash part ---
+
+// Up to here a look through all entries is quicker than a chain.
+constexpr size_t FEW_ENTRIES = 8;
+
+// The entry whose key has this hash and passes the test, or null.
+template <class Test>
+ScriptTableEntry* find_entry(const ScriptTable& table, uint32_t hash, Test test) {
+    if (table.chains.empty()) {
+        for (ScriptTableEntry& entry : table.entries) {
+            if (entry.key.hash() == hash && test(entry.key)) return &entry;
+        }
+        return nullptr;
+    }
+    for (size_t at = table.chains[hash & (table.chains.size() - 1)]; at != 0;) {
+        ScriptTableEntry& entry = table.entries[at - 1];
+        if (entry.key.hash() == hash && test(entry.key)) return &entry;
+        at = entry.next;
+    }
+    return nullptr;
+}
+
+ScriptTableEntry* find_entry(const ScriptTable& table, const ScriptText& text) {
+    return find_entry(table, hash_of(text), [&](const ScriptTableKey& key) {
+        return key.kind() == ScriptTableKey::Kind::Str && same_text(key.text(), text);
+    });
+}
+
+ScriptTableEntry* find_entry(const ScriptTable& table, const ScriptTableKey& wanted) {
+    return find_entry(table, wanted.hash(), [&](const ScriptTableKey& key) { return key == wanted; });
+}
+
+void join_chain(const ScriptTable& table, size_t position) {
+    ScriptTableEntry& entry = table.entries[position - 1];
+    uint16_t& first = table.chains[entry.key.hash() & (table.chains.size() - 1)];
+    entry.next = std::exchange(first, static_cast<uint16_t>(position));
+}
+
+void make_chains(const ScriptTable& table) {
+    if (table.entries.size() <= FEW_ENTRIES) return;
+    table.chains.assign(std::bit_ceil(table.entries.size()) * 2, 0);
+    for (size_t position = 1; position <= table.entries.size(); ++position) join_chain(table, position);
+}
+
+void add_entry(ScriptTable& table, const ScriptTableKey& key, ScriptValue value) {
+    table.entries.emplace_back(key, uint16_t{0}, std::move(value));
+    table.in_order = table.entries.size() == 1;
+    if (table.entries.size() > std::max(FEW_ENTRIES, table.chains.size())) {
+        make_chains(table);
+    } else if (!table.chains.empty()) {
+        join_chain(table, table.entries.size());
+    }
+}
+
+// Where the chain says that an entry comes next.
+uint16_t& link_to(const ScriptTable& table, size_t position) {
+    uint16_t* link = &table.chains[table.entries[position - 1].key.hash() & (table.chains.size() - 1)];
+    while (*link != position) link = &table.entries[*link - 1u].next;
+    return *link;
+}
+
+// The last entry takes the place of the removed one.
+ScriptValue take_entry(ScriptTable& table, ScriptTableEntry& entry) {
+    const auto position = static_cast<size_t>(&entry - table.entries.data()) + 1;
+    const size_t last = table.entries.size();
+    ScriptValue value = std::move(entry.value);
+    if (!table.chains.empty()) {
+        link_to(table, position) = entry.next;
+        if (position != last) link_to(table, last) = static_cast<uint16_t>(position);
+    }
+    if (position != last) {
+        entry = std::move(table.entries.back());
+        table.in_order = false;
+    }
+    table.entries.pop_back();
+    return value;
+}
+
+// --- The order of the hash part ---
+// By the text that a key would have in a listing: Bits(…), Bool(…), Int(…), Str("…").
+
+// Without these, what is in a text can't be seen.
+bool is_invisible(char32_t c) {
+    if (text::is_blank(c)) return c != ' ';
+    constexpr std::pair<char32_t, char32_t> RANGES[] = {
+        {0x00, 0x1F},     {0x7F, 0x9F},     {0xAD, 0xAD},     {0x600, 0x605},   {0x61C, 0x61C},
+        {0x180E, 0x180E}, {0x200B, 0x200F}, {0x202A, 0x202E}, {0x2060, 0x206F}, {0xE000, 0xF8FF},
+        {0xFEFF, 0xFEFF}, {0xFFF0, 0xFFFB}, {0xFFFE, 0xFFFF}, {0xE0000, 0xE00FF},
+        {0xF0000, 0x10FFFF},
+    };
+    return std::any_of(std::begin(RANGES), std::end(RANGES), [&](auto range) { return c >= range.first && c <= range.second; });
+}
+
+// The character at a position as the listing writes it, or the closing quote behind the last.
+std::string listed_char(std::string_view text, size_t position) {
+    constexpr std::string_view PLAIN("\t\r\n\\\"\0", 6), LETTERS("trn\\\"0");
+    if (position == text.size()) return "\"";
+    const size_t start = position;
+    const char32_t character = text::next_char(text, position);
+    const size_t escape = PLAIN.find(text[start]);
+    if (escape != PLAIN.npos) return {'\\', LETTERS[escape]};
+    if (!is_invisible(character)) return std::string(text.substr(start, position - start));
+    char digits[8];
+    char* end = std::to_chars(digits, digits + sizeof digits, static_cast<uint32_t>(character), 16).ptr;
+    return "\\u{" + std::string(digits, end) + "}";
+}
+
+bool text_stands_before(std::string_view a, std::string_view b) {
+    const size_t common = std::min(a.size(), b.size());
+    size_t at = static_cast<size_t>(std::mismatch(a.begin(), a.begin() + static_cast<ptrdiff_t>(common), b.begin()).first - a.begin());
+    script::charge_text(at);
+    const auto is_plain = [at](std::string_view text) {
+        return at < text.size() && text[at] > ' ' && text[at] < 0x7F && text[at] != '"' && text[at] != '\\';
+    };
+    if (is_plain(a) && is_plain(b)) return a[at] < b[at];
+    const auto continues = [&] { return at < common && (static_cast<uint8_t>(a[at]) & 0xC0) == 0x80; };
+    while (at > 0 && continues()) --at;
+    return listed_char(a, at) < listed_char(b, at);
+}
+
+// The digits of the key, in a buffer of 24 characters.
+std::string_view decimal(const ScriptTableKey& key, char* buffer) {
+    const bool is_signed = key.kind() == ScriptTableKey::Kind::Int;
+    const std::to_chars_result written = is_signed ? std::to_chars(buffer, buffer + 24, static_cast<int64_t>(key.word()))
+                                                   : std::to_chars(buffer, buffer + 24, key.word());
+    return {buffer, static_cast<size_t>(written.ptr - buffer)};
+}
+
+bool key_stands_before(const ScriptTableKey& a, const ScriptTableKey& b) {
+    using enum ScriptTableKey::Kind;
+    constexpr uint8_t PLACE[] = {4, 2, 0, 1, 3}; // Str, Int, Bits, Bool, Ptr
+    if (a.kind() != b.kind()) return PLACE[static_cast<size_t>(a.kind())] < PLACE[static_cast<size_t>(b.kind())];
+    if (a.kind() == Str) return text_stands_before(a.text().view(), b.text().view());
+    if (a.kind() == Bool) return a.word() < b.word();
+    char buffer_a[24], buffer_b[24];
+    return decimal(a, buffer_a) < decimal(b, buffer_b);
+}
+
+void put_in_order(const ScriptTable& table) {
+    if (table.in_order) return;
+    std::sort(table.entries.begin(), table.entries.end(),
+              [](const ScriptTableEntry& a, const ScriptTableEntry& b) { return key_stands_before(a.key, b.key); });
+    table.chains.clear();
+    make_chains(table);
+    table.in_order = true;
+}
+
+// --- The array part ---
+
+// The whole number from 1 to `highest` that a key is, or 0.
+size_t array_position(const ScriptValue& key, size_t highest) {
+    const double number = key.number();
+    if (!(number >= 1 && number <= static_cast<double>(highest))) return 0;
+    const auto position = static_cast<uint32_t>(number);
+    return static_cast<double>(position) == number ? position : 0;
+}
+
+// Keys that follow the array part move over into it.
+void lengthen_array(ScriptTable& table) {
+    while (!table.entries.empty()) {
+        ScriptTableEntry* next = find_entry(table, ScriptTableKey(ScriptTableKey::Kind::Int, table.array.size() + 1));
+        if (!next) return;
+        table.array.push_back(take_entry(table, *next));
+    }
+}
+
+// --- Memory ---
+
+int64_t text_bytes(const ScriptText& text) { return static_cast<int64_t>(sizeof(ScriptText) + text.size); }
+
+// A table may hold the last reference to another, and so on: a chain of any length is freed without recursion.
+void free_table(ScriptTable& table) {
+    script::ThreadState& state = script::thread_state;
+    script::TableList::remove(table);
+    table.next = std::exchange(state.dying, &table);
+    if (state.freeing) return;
+    state.freeing = true;
+    while (ScriptTable* next = state.dying) {
+        state.dying = next->next;
+        delete next;
+        script::count_bytes(-static_cast<int64_t>(sizeof(ScriptTable)));
+    }
+    state.freeing = false;
+}
+
+} // namespace
+
+// --- Keys ---
+
+ScriptTableKey::ScriptTableKey(Kind kind, uint64_t word) : word_(word), hash_(hash_word(word)), kind_(kind) {}
+
+ScriptTableKey::ScriptTableKey(ScriptText& text)
+    : word_(reinterpret_cast<uintptr_t>(&text)), hash_(hash_of(text)), kind_(Kind::Str) {
+    ++text.references;
+}
+
+ScriptTableKey::ScriptTableKey(const ScriptTableKey& other) : word_(other.word_), hash_(other.hash_), kind_(other.kind_) {
+    if (kind_ == Kind::Str) ++text().references;
+}
+
+ScriptTableKey::ScriptTableKey(ScriptTableKey&& other) noexcept
+    : word_(other.word_), hash_(other.hash_), kind_(std::exchange(other.kind_, Kind::Int)) {}
+
+ScriptTableKey& ScriptTableKey::operator=(ScriptTableKey other) noexcept {
+    std::swap(word_, other.word_);
+    std::swap(hash_, other.hash_);
+    std::swap(kind_, other.kind_);
+    return *this;
+}
+
+bool ScriptTableKey::operator==(const ScriptTableKey& other) const {
+    if (kind_ != other.kind_) return false;
+    return kind_ == Kind::Str ? same_text(text(), other.text()) : word_ == other.word_;
+}
+
+void ScriptTableKey::drop_text() {
+    const ScriptValue last(text());
+    --text().references;
+}
+
+// --- Values ---
+
+void ScriptValue::free_shared() {
+    if (kind_ == Kind::Function) {
+        delete function();
+    } else if (kind_ == Kind::Table) {
+        free_table(*table());
+    } else {
+        script::count_bytes(-text_bytes(*shared_text()));
+        ::operator delete(shared_text());
+    }
+}
+
+namespace script {
+
+ScriptValue new_string(std::string_view text) { return join_texts(text, {}); }
+
+ScriptValue join_texts(std::string_view a, std::string_view b) {
+    const size_t size = a.size() + b.size();
+    charge_text(size);
+    auto* text = new (::operator new(sizeof(ScriptText) + size)) ScriptText;
+    text->size = static_cast<uint32_t>(size);
+    auto* bytes = reinterpret_cast<char*>(text + 1);
+    std::copy(a.begin(), a.end(), bytes);
+    std::copy(b.begin(), b.end(), bytes + a.size());
+    count_bytes(text_bytes(*text));
+    return ScriptValue(*text);
+}
+
+ScriptValue new_table(ScriptList array) {
+    auto* table = new ScriptTable;
+    table->array = std::move(array);
+    count_bytes(sizeof(ScriptTable));
+    if (thread_state.tables) thread_state.tables->add(*table);
+    return ScriptValue(*table);
+}
+
+void release_value(ScriptValue& value) { value = {}; }
+
+std::string_view type_name(const ScriptValue& value) {
+    constexpr std::string_view NAMES[] = {"nil", "boolean", "number", "string", "table", "function", "function"};
+    return NAMES[static_cast<size_t>(value.kind())];
+}
+
+std::optional<double> to_number(const ScriptValue& value) {
+    if (value.is_number()) return value.number();
+    if (!value.is_string()) return std::nullopt;
+    charge_text(value.text().size());
+    return text::read_f64(text::trim(value.text()));
+}
+
+std::string number_to_text(double number) {
+    char buffer[340]; // the largest number has 309 digits before the point
+    if (std::fabs(number) < 1e15 && number == std::trunc(number)) {
+        return std::string(buffer, std::to_chars(buffer, buffer + sizeof buffer, static_cast<int64_t>(number)).ptr);
+    }
+    if (!std::isfinite(number)) return text::number(number);
+    const char* end = std::to_chars(buffer, buffer + sizeof buffer, number, std::chars_format::fixed, 4).ptr;
+    if (end - buffer > 32) charge_steps(static_cast<size_t>(end - buffer) / 32); // each digit of a huge number is work
+    std::string_view digits(buffer, static_cast<size_t>(end - buffer));
+    digits = digits.substr(0, digits.find_last_not_of('0') + 1);
+    return std::string(digits.substr(0, digits.find_last_not_of('.') + 1));
+}
+
+std::string to_display_string(const ScriptValue& value) {
+    switch (value.kind()) {
+    case ScriptValue::Kind::Boolean: return value.boolean() ? "true" : "false";
+    case ScriptValue::Kind::Number: return number_to_text(value.number());
+    case ScriptValue::Kind::String: charge_text(value.text().size()); return std::string(value.text());
+    default: return std::string(type_name(value));
+    }
+}
+
+std::string_view text_of(const ScriptValue& value, std::string& buffer) {
+    return value.is_string() ? value.text() : buffer = to_display_string(value);
+}
+
+bool values_equal(const ScriptValue& a, const ScriptValue& b) {
+    if (a.kind() != b.kind()) return false;
+    switch (a.kind()) {
+    case ScriptValue::Kind::Nil: return true;
+    case ScriptValue::Kind::Boolean: return a.boolean() == b.boolean();
+    case ScriptValue::Kind::Number: return a.number() == b.number();
+    case ScriptValue::Kind::String: return same_text(*a.shared_text(), *b.shared_text());
+    case ScriptValue::Kind::Table: return a.table() == b.table();
+    case ScriptValue::Kind::Function: return a.function() == b.function();
+    case ScriptValue::Kind::Native: return a.native_index() == b.native_index();
+    }
+    return false;
+}
+
+size_t char_count(const ScriptText& text) {
+    if (text.char_count == UINT32_MAX) {
+        charge_text(text.size);
+        text.char_count = static_cast<uint32_t>(text::char_count(text.view()));
+    }
+    return text.char_count;
+}
+
+// --- Tables ---
+
+const ScriptValue& table_peek(const ScriptTable& table, const ScriptValue& key) {
+    const ScriptTableEntry* entry = nullptr;
+    if (key.is_string()) {
+        entry = find_entry(table, *key.shared_text());
+    } else if (const size_t position = array_position(key, table.array.size())) {
+        return table.array[position - 1];
+    } else if (!table.entries.empty()) {
+        const Result<ScriptTableKey> hash_key = table_key(key);
+        if (hash_key) entry = find_entry(table, *hash_key);
+    }
+    return entry ? entry->value : NIL;
+}
+
+ScriptValue table_get(const ScriptTable& table, const ScriptValue& key) { return table_peek(table, key); }
+
+ScriptValue table_get(const ScriptTable& table, std::string_view name) {
+    const ScriptTableEntry* entry = find_entry(table, hash_text(name), [&](const ScriptTableKey& key) {
+        return key.kind() == ScriptTableKey::Kind::Str && key.text().view() == name;
+    });
+    return entry ? entry->value : ScriptValue();
+}
+
+Result<> table_set(ScriptTable& table, const ScriptValue& key, ScriptValue value) {
+    const size_t length = table.array.size();
+    if (const size_t position = array_position(key, length)) {
+        if (position == length && value.is_nil()) {
+            table.array.pop_back();
+        } else {
+            table.array[position - 1] = std::move(value);
+        }
+        return {};
+    }
+    if (!value.is_nil() && array_position(key, length + 1)) {
+        if (table.size() >= ScriptTable::MAX_ENTRIES) return fail("table too big");
+        table.array.push_back(std::move(value));
+        lengthen_array(table);
+        return {};
+    }
+
+    const ScriptTableKey hash_key = TRY(table_key(key));
+    ScriptTableEntry* entry = find_entry(table, hash_key);
+    if (value.is_nil()) {
+        if (entry) take_entry(table, *entry);
+    } else if (entry) {
+        entry->value = std::move(value);
+    } else if (table.size() < ScriptTable::MAX_ENTRIES) {
+        add_entry(table, hash_key, std::move(value));
+    } else {
+        return fail("table too big");
+    }
+    return {};
+}
+
+Result<> table_set(ScriptTable& table, std::string_view name, ScriptValue value) {
+    return table_set(table, new_string(name), std::move(value));
+}
+
+Result<> table_insert(ScriptTable& table, size_t position, ScriptValue value) {
+    if (table.size() >= ScriptTable::MAX_ENTRIES) return fail("table too big");
+    table.array.insert(table.array.begin() + static_cast<ptrdiff_t>(position - 1), std::move(value));
+    lengthen_array(table);
+    return {};
+}
+
+ScriptPairs table_pairs(const ScriptTable& table, bool include_hash) {
+    ScriptPairs pairs;
+    pairs.reserve(include_hash ? table.size() : table.array.size());
+    for (size_t i = 0; i < table.array.size(); ++i) pairs.emplace_back(ScriptValue(i + 1), table.array[i]);
+    if (!include_hash) return pairs;
+
+    put_in_order(table);
+    for (const ScriptTableEntry& entry : table.entries) {
+        switch (entry.key.kind()) {
+        case ScriptTableKey::Kind::Str: pairs.emplace_back(ScriptValue(entry.key.text()), entry.value); break;
+        case ScriptTableKey::Kind::Int: pairs.emplace_back(static_cast<int64_t>(entry.key.word()), entry.value); break;
+        case ScriptTableKey::Kind::Bits: pairs.emplace_back(std::bit_cast<double>(entry.key.word()), entry.value); break;
+        case ScriptTableKey::Kind::Bool: pairs.emplace_back(entry.key.word() != 0, entry.value); break;
+        case ScriptTableKey::Kind::Ptr: break;
+        }
+    }
+    return pairs;
+}
+
+Result<ScriptTableKey> table_key(const ScriptValue& value) {
+    using enum ScriptTableKey::Kind;
+    const auto integer = [](int64_t number) { return ScriptTableKey(Int, static_cast<uint64_t>(number)); };
+    switch (value.kind()) {
+    case ScriptValue::Kind::Nil: break;
+    case ScriptValue::Kind::Boolean: return ScriptTableKey(Bool, value.boolean());
+    case ScriptValue::Kind::Number: {
+        const double number = value.number();
+        if (std::isnan(number)) return fail("table index is NaN");
+        if (std::fabs(number) < 9e15 && number == std::trunc(number)) return integer(static_cast<int64_t>(number));
+        return ScriptTableKey(Bits, std::bit_cast<uint64_t>(number));
+    }
+    case ScriptValue::Kind::String: return ScriptTableKey(*value.shared_text());
+    case ScriptValue::Kind::Table: return ScriptTableKey(Ptr, value.table()->identity);
+    case ScriptValue::Kind::Function: return ScriptTableKey(Ptr, value.function()->identity);
+    case ScriptValue::Kind::Native: return integer(-1000000 - int64_t{*value.native_index()});
+    }
+    return fail("table index is nil");
+}
+
+const ScriptValue* table_find(const ScriptTable& table, const ScriptTableKey& key) {
+    const ScriptTableEntry* entry = find_entry(table, key);
+    return entry ? &entry->value : nullptr;
+}
+
+std::optional<ScriptValue> table_remove_key(ScriptTable& table, const ScriptTableKey& key) {
+    ScriptTableEntry* entry = find_entry(table, key);
+    if (!entry) return std::nullopt;
+    return take_entry(table, *entry);
+}
+
+} // namespace script
