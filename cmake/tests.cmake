@@ -10,6 +10,11 @@ if(NOT GTest_FOUND OR CMAKE_CROSSCOMPILING)
   endif()
 endif()
 
+# Tools that measure are programs of their own.
+list(FILTER TEST_SOURCES EXCLUDE REGEX "/tests/bench/")
+add_executable(keplow-bench tests/bench/bench.cpp)
+target_link_libraries(keplow-bench PRIVATE keplow-parts)
+
 add_executable(keplow-tests ${TEST_SOURCES})
 target_link_libraries(keplow-tests PRIVATE keplow-parts GTest::gtest_main)
 target_compile_definitions(keplow-tests PRIVATE

@@ -42,11 +42,10 @@ private:
     script::TableList* outer_tables_ = script::thread_state.tables;
 };
 
-enum class Flow : uint8_t { Next, Break, Return, Fail };
+enum class Flow : uint8_t { Fail, Next, Break, Return };
 
 // What every function below may return when the run has failed.
 struct Failed {
-    operator const ScriptValue*() const { return nullptr; }
     operator bool() const { return false; }
     operator Flow() const { return Flow::Fail; }
 };
@@ -73,62 +72,90 @@ inline bool count_steps(Run& run, size_t steps) {
 }
 
 // --- Expressions ---
-// An evaluated expression is a pointer to its value: where it stands already, or in `scratch`, which is written last,
-// so that it may be the very variable that the value is meant for. The pointer holds until the next call or write. Null
-// says that the run has failed.
 
-using Evaluate = const ScriptValue* (*)(Run& run, const Expression& expression, ScriptValue& scratch);
-extern const Evaluate EVALUATE[];
+// Puts the value of an expression into a place, as the very last thing it does: the place may be a variable that the
+// expression reads. False when the run has failed.
+using Compute = bool (*)(Run& run, const Expression& expression, ScriptValue& place);
+extern const Compute COMPUTE[];
 
-inline const ScriptValue* evaluate(Run& run, const Expression& expression, ScriptValue& scratch) {
-    const auto kind = static_cast<size_t>(expression.kind);
-    if (expression.kind <= Expression::Kind::Global) return run.slots[kind] + expression.slot;
-    return EVALUATE[kind](run, expression, scratch);
+inline bool is_slot(const Expression& expression) { return expression.kind <= Expression::Kind::Global; }
+
+inline const ScriptValue& slot_of(const Run& run, const Expression& expression) {
+    return run.slots[static_cast<size_t>(expression.kind)][expression.slot];
 }
 
-inline const ScriptValue* give(ScriptValue& scratch, ScriptValue value) {
-    scratch = std::move(value);
-    return &scratch;
+inline bool compute(Run& run, const Expression& expression, ScriptValue& place) {
+    if (!is_slot(expression)) return COMPUTE[static_cast<size_t>(expression.kind)](run, expression, place);
+    place = slot_of(run, expression);
+    return true;
+}
+
+// The table that a variable holds, or null.
+inline ScriptTable* table_in(const Run& run, const Expression& variable) {
+    if (!is_slot(variable)) return nullptr;
+    const ScriptValue& value = slot_of(run, variable);
+    return value.is_table() ? value.table() : nullptr;
+}
+
+// Where the value of an expression stands already, or null: that of a variable, or what a table in a variable holds.
+inline const ScriptValue* glance(const Run& run, const Expression& expression) {
+    if (is_slot(expression)) return &slot_of(run, expression);
+    if (expression.kind > Expression::Kind::Index) return nullptr;
+    const Expression* const operands = expression.operands.data();
+    ScriptTable* const table = table_in(run, operands[0]);
+    if (!table || !is_slot(operands[1])) return nullptr;
+    const ScriptValue& key = slot_of(run, operands[1]);
+    if (expression.kind == Expression::Kind::Field) return script::field_at(*table, *key.shared_text(), expression.slot);
+    return key.is_number() ? script::item_at(*table, key.number()) : nullptr;
+}
+
+// The value of an expression, where it stands already or in `held`; null when the run has failed. The next call may
+// change what stands elsewhere.
+inline const ScriptValue* evaluate(Run& run, const Expression& expression, ScriptValue& held) {
+    if (const ScriptValue* value = glance(run, expression)) return value;
+    return COMPUTE[static_cast<size_t>(expression.kind)](run, expression, held) ? &held : nullptr;
+}
+
+inline bool put(ScriptValue& place, ScriptValue value) {
+    place = std::move(value);
+    return true;
 }
 
 // Two operands, the left one kept through whatever the right one does.
-struct Pair {
+struct Operands {
     ScriptValue held_left, held_right;
     const ScriptValue* left;
-    const ScriptValue* right = nullptr;
+    const ScriptValue* right = nullptr; // null when the run has failed
 
-    Pair(Run& run, const Expression& first, const Expression& second) : left(evaluate(run, first, held_left)) {
+    Operands(Run& run, const Expression& first, const Expression& second) : left(evaluate(run, first, held_left)) {
         if (!left) return;
-        if (second.calls && left != &held_left) left = give(held_left, *left);
+        if (second.calls && left != &held_left) left = &(held_left = *left);
         right = evaluate(run, second, held_right);
     }
+    explicit Operands(Run& run, const Expression& expression)
+        : Operands(run, expression.operands[0], expression.operands[1]) {}
 };
 
-// What an error calls the thing that was called.
-std::string describe_callee(const Run& run, const Expression& callee) {
-    if (callee.kind == Expression::Kind::Global) {
-        const auto& globals = run.program.globals;
-        const auto named = std::ranges::find_if(globals, [&](const auto& global) { return global.second == callee.slot; });
-        return "'" + named->first + "'";
-    }
-    if (callee.kind != Expression::Kind::Index) return "a function";
-    const Expression& key = callee.operands[1];
-    if (key.kind != Expression::Kind::Constant) return "a table field";
-    return "'" + script::to_display_string(run.program.constants[key.slot]) + "'";
-}
+// --- Fields ---
 
-const ScriptValue* read_field(Run& run, const ScriptValue& object, const ScriptValue& key) {
-    if (const ScriptTable* table = object.table()) return &script::table_peek(*table, key);
+bool read_field(Run& run, const ScriptValue& object, const ScriptValue& key, uint32_t& place_of_name, ScriptValue& place) {
+    if (ScriptTable* table = object.table()) {
+        const ScriptText* name = key.shared_text();
+        const ScriptValue* value = name ? script::find_field(*table, *name, place_of_name) : &script::table_peek(*table, key);
+        return put(place, value ? *value : ScriptValue());
+    }
     if (object.is_nil()) return fail_run(run, "tried to read field {} of nil", script::to_display_string(key));
     return fail_run(run, "tried to read field {} of a {} value", script::to_display_string(key), script::type_name(object));
 }
 
-const ScriptValue* evaluate_index(Run& run, const Expression& expression, ScriptValue& scratch) {
-    const Pair pair(run, expression.operands[0], expression.operands[1]);
-    if (!pair.right) return nullptr;
-    const ScriptValue* value = read_field(run, *pair.left, *pair.right);
-    // A table that only this expression holds goes with it.
-    return value && pair.left == &pair.held_left ? give(scratch, *value) : value;
+[[gnu::noinline]] bool compute_any_index(Run& run, const Expression& expression, ScriptValue& place) {
+    const Operands operands(run, expression);
+    return operands.right && read_field(run, *operands.left, *operands.right, expression.slot, place);
+}
+
+bool compute_index(Run& run, const Expression& expression, ScriptValue& place) {
+    if (const ScriptValue* value = glance(run, expression)) return put(place, *value);
+    return compute_any_index(run, expression, place);
 }
 
 // --- Calls ---
@@ -139,30 +166,26 @@ inline void pop_slots(Run& run, ScriptValue* first) {
 }
 
 // Evaluates the arguments into the slots above the running function's.
-bool push_arguments(Run& run, const Expression& call) {
+inline bool push_arguments(Run& run, const Expression& call) {
     if (static_cast<size_t>(run.end - run.top) < call.operands.size()) return fail_run(run, "too many arguments");
-    for (size_t i = 1; i < call.operands.size(); ++i) {
-        ScriptValue& slot = *new (run.top++) ScriptValue;
-        const ScriptValue* value = evaluate(run, call.operands[i], slot);
-        if (!value) return false;
-        if (value != &slot) slot = *value;
+    const Expression* const end = call.operands.data() + call.operands.size();
+    for (const Expression* argument = call.operands.data() + 1; argument != end; ++argument) {
+        if (!compute(run, *argument, *new (run.top++) ScriptValue)) return false;
     }
     return true;
 }
 
 inline Flow run_block(Run& run, const ScriptBlock& block);
 
-// The arguments lie on top of the stack and become the function's first slots.
+// The arguments lie on top of the stack and become the function's first slots. The result is in run.returned.
 bool call_closure(Run& run, const ScriptFunction& function, ScriptValue* arguments, uint32_t level) {
-    const size_t slot_count = function.slot_count;
     uint32_t& depth = run.program.call_depth;
-    if (depth == MAX_CALL_DEPTH || run.levels + level > MAX_LEVELS ||
-        static_cast<size_t>(run.end - arguments) < slot_count) {
+    if (depth == MAX_CALL_DEPTH || run.levels + level > MAX_LEVELS || run.end - arguments < function.slot_count) {
         return fail_run(run, "too many nested calls in {} (endless recursion?)", function.name);
     }
-    if (slot_count >= 64 && !count_steps(run, slot_count / 64)) return false;
+    if (function.slot_count >= 64 && !count_steps(run, function.slot_count / 64u)) return false;
     if (run.top > arguments + function.parameter_count) pop_slots(run, arguments + function.parameter_count);
-    while (run.top != arguments + slot_count) new (run.top++) ScriptValue;
+    while (run.top != arguments + function.slot_count) new (run.top++) ScriptValue;
 
     ++depth;
     run.levels += level;
@@ -175,111 +198,117 @@ bool call_closure(Run& run, const ScriptFunction& function, ScriptValue* argumen
     return flow != Flow::Fail;
 }
 
-bool call_native(Run& run, uint16_t index, std::span<const ScriptValue> arguments) {
+bool call_native(Run& run, const ScriptValue& callee, std::span<const ScriptValue> arguments) {
+    if (!callee.native_index()) return fail_run(run, "tried to call a {} value", script::type_name(callee));
+    const uint16_t index = *callee.native_index();
     run.program.stack.top = run.top; // the host may call back
     Result<ScriptValue> result = index < script::BUILTIN_COUNT
                                      ? script::call_builtin(run.program, index, arguments)
                                      : run.host.call(static_cast<uint16_t>(index - script::BUILTIN_COUNT), arguments);
-    if (!result) {
-        run.error = std::move(result).error();
-        return false;
-    }
+    if (!result) return fail_run(run, "{}", result.error());
     run.returned = *std::move(result);
     return count_steps(run, 0); // what the call itself may have cost
 }
 
-// Leaves the result in run.returned.
-bool call(Run& run, const ScriptValue& callee, ScriptValue* arguments, uint32_t level) {
-    if (const ScriptFunction* function = callee.function()) return call_closure(run, *function, arguments, level);
-    if (const std::optional<uint16_t> index = callee.native_index()) return call_native(run, *index, {arguments, run.top});
-    return fail_run(run, "tried to call a {} value", script::type_name(callee));
+// The callee's arguments lie on the stack from `arguments` on, some of them already.
+inline bool finish_call(Run& run, const Expression& call, const ScriptValue& callee, const ScriptFunction* function,
+                        ScriptValue* arguments, ScriptValue& place) {
+    const bool done = push_arguments(run, call) && count_steps(run, 1) &&
+                      (function ? call_closure(run, *function, arguments, call.level)
+                                : call_native(run, callee, {arguments, run.top}));
+    pop_slots(run, arguments);
+    if (done) place = std::move(run.returned);
+    return done;
 }
 
-const ScriptValue* evaluate_call(Run& run, const Expression& expression, ScriptValue&) {
-    ScriptValue callee;
-    const ScriptValue* found = evaluate(run, expression.operands[0], callee);
-    if (!found) return nullptr;
-    if (found->is_nil()) {
-        return fail_run(run, "called {} but it doesn't exist", describe_callee(run, expression.operands[0]));
+// What an error calls the thing that was called.
+std::string describe_callee(const Run& run, const Expression& callee) {
+    if (callee.kind == Expression::Kind::Global) {
+        const auto& globals = run.program.globals;
+        const auto named = std::ranges::find_if(globals, [&](const auto& global) { return global.second == callee.slot; });
+        return "'" + named->first + "'";
     }
-    if (found != &callee) callee = *found;
-    ScriptValue* const arguments = run.top;
-    const bool done = push_arguments(run, expression) && count_steps(run, 1) && call(run, callee, arguments, expression.level);
-    pop_slots(run, arguments);
-    return done ? &run.returned : nullptr;
+    if (callee.kind != Expression::Kind::Field && callee.kind != Expression::Kind::Index) return "a function";
+    const Expression& key = callee.operands[1];
+    if (key.kind != Expression::Kind::Constant) return "a table field";
+    return "'" + script::to_display_string(slot_of(run, key)) + "'";
 }
 
-const ScriptValue* evaluate_method_call(Run& run, const Expression& expression, ScriptValue&) {
-    ScriptValue* const arguments = run.top;
-    if (run.end == run.top) return fail_run(run, "too many arguments");
+bool compute_call(Run& run, const Expression& expression, ScriptValue& place) {
+    ScriptValue held;
+    const ScriptValue* callee = evaluate(run, expression.operands.front(), held);
+    if (!callee) return false;
+    // Functions live as long as the program; anything else is kept while the arguments are evaluated.
+    const ScriptFunction* function = callee->function();
+    if (!function && callee != &held) callee = &(held = *callee);
+    if (callee->is_nil()) {
+        return fail_run(run, "called {} but it doesn't exist", describe_callee(run, expression.operands.front()));
+    }
+    return finish_call(run, expression, *callee, function, run.top, place);
+}
+
+// The object is the first argument.
+bool compute_method_call(Run& run, const Expression& expression, ScriptValue& place) {
+    if (run.top == run.end) return fail_run(run, "too many arguments");
     ScriptValue& self = *new (run.top++) ScriptValue;
+    const ScriptValue& name = run.program.constants[expression.slot];
     ScriptValue method;
-    const auto find_method = [&] {
-        const ScriptValue* object = evaluate(run, expression.operands[0], self);
-        if (!object) return false;
-        if (object != &self) self = *object;
-        const ScriptValue& name = run.program.constants[expression.slot];
-        const ScriptValue* found = read_field(run, self, name);
-        if (!found) return false;
-        method = *found;
-        return !method.is_nil() || fail_run(run, "method {} doesn't exist", name.text());
-    };
-    const bool done = find_method() && push_arguments(run, expression) && count_steps(run, 1) &&
-                      call(run, method, arguments, expression.level);
-    pop_slots(run, arguments);
-    return done ? &run.returned : nullptr;
+    uint32_t place_of_name = 0;
+    if (compute(run, expression.operands.front(), self) && read_field(run, self, name, place_of_name, method)) {
+        if (!method.is_nil()) return finish_call(run, expression, method, method.function(), &self, place);
+        fail_run(run, "method {} doesn't exist", name.text());
+    }
+    pop_slots(run, &self);
+    return false;
 }
 
 // --- Tables ---
 
-const ScriptValue* evaluate_table(Run& run, const Expression& expression, ScriptValue& scratch) {
+bool compute_table(Run& run, const Expression& expression, ScriptValue& place) {
     ScriptValue made = script::new_table();
-    const std::vector<Expression>& operands = expression.operands;
+    const std::vector<Expression>& operands = expression.operands; // keys and values in turn
     for (size_t i = 0; i < operands.size(); i += 2) {
-        const Pair entry(run, operands[i], operands[i + 1]);
-        if (!entry.right) return nullptr;
+        const Operands entry(run, operands[i], operands[i + 1]);
+        if (!entry.right) return false;
         Result<> stored = script::table_set(*made.table(), *entry.left, *entry.right);
-        if (!stored) {
-            run.error = std::move(stored).error();
-            return nullptr;
-        }
+        if (!stored) return fail_run(run, "{}", stored.error());
     }
-    return give(scratch, std::move(made));
+    place = std::move(made);
+    return true;
 }
 
 // --- Operators ---
 
-const ScriptValue* evaluate_not(Run& run, const Expression& expression, ScriptValue& scratch) {
+bool compute_not(Run& run, const Expression& expression, ScriptValue& place) {
     ScriptValue held;
     const ScriptValue* operand = evaluate(run, expression.operands[0], held);
-    return operand ? give(scratch, !operand->is_true()) : nullptr;
+    return operand && put(place, !operand->is_true());
 }
 
-const ScriptValue* evaluate_negate(Run& run, const Expression& expression, ScriptValue& scratch) {
+bool compute_negate(Run& run, const Expression& expression, ScriptValue& place) {
     ScriptValue held;
     const ScriptValue* operand = evaluate(run, expression.operands[0], held);
-    if (!operand) return nullptr;
+    if (!operand) return false;
     const std::optional<double> number = script::to_number(*operand);
-    return number ? give(scratch, -*number) : fail_run(run, "can't negate a {} value", script::type_name(*operand));
+    return number ? put(place, -*number) : fail_run(run, "can't negate a {} value", script::type_name(*operand));
 }
 
-const ScriptValue* evaluate_length(Run& run, const Expression& expression, ScriptValue& scratch) {
+bool compute_length(Run& run, const Expression& expression, ScriptValue& place) {
     ScriptValue held;
     const ScriptValue* operand = evaluate(run, expression.operands[0], held);
-    if (!operand) return nullptr;
-    if (const ScriptTable* table = operand->table()) return give(scratch, table->array.size());
-    if (const ScriptText* text = operand->shared_text()) return give(scratch, script::char_count(*text));
+    if (!operand) return false;
+    if (const ScriptTable* table = operand->table()) return put(place, table->array.size());
+    if (const ScriptText* text = operand->shared_text()) return put(place, script::char_count(*text));
     return fail_run(run, "can't take the length of a {} value", script::type_name(*operand));
 }
 
 // The left value when its truth decides, else the right one.
 template <bool deciding>
-const ScriptValue* evaluate_logic(Run& run, const Expression& expression, ScriptValue& scratch) {
+bool compute_logic(Run& run, const Expression& expression, ScriptValue& place) {
     ScriptValue held;
     const ScriptValue* left = evaluate(run, expression.operands[0], held);
-    if (!left) return nullptr;
-    if (left->is_true() != deciding) return evaluate(run, expression.operands[1], scratch);
-    return left == &held ? give(scratch, std::move(held)) : left;
+    if (!left) return false;
+    return left->is_true() == deciding ? put(place, *left) : compute(run, expression.operands[1], place);
 }
 
 double add(double a, double b) { return a + b; }
@@ -290,61 +319,82 @@ double floor_divide(double a, double b) { return std::floor(a / b); }
 double modulo(double a, double b) { return a - b * std::floor(a / b); }
 double power(double a, double b) { return std::pow(a, b); }
 
-template <double (*operate)(double, double)>
-const ScriptValue* evaluate_arithmetic(Run& run, const Expression& expression, ScriptValue& scratch) {
-    const Pair pair(run, expression.operands[0], expression.operands[1]);
-    if (!pair.right) return nullptr;
-    if (pair.left->is_number() && pair.right->is_number()) {
-        return give(scratch, operate(pair.left->number(), pair.right->number()));
-    }
-    const std::optional<double> left = script::to_number(*pair.left), right = script::to_number(*pair.right);
-    if (left && right) return give(scratch, operate(*left, *right));
-    return fail_run(run, "can't do arithmetic on a {} and a {}", script::type_name(*pair.left), script::type_name(*pair.right));
+using Arithmetic = double(double, double);
+
+// A text that holds a number counts as one.
+[[gnu::noinline]] bool compute_from_texts(Run& run, const ScriptValue& a, const ScriptValue& b, Arithmetic operate,
+                                          ScriptValue& place) {
+    const std::optional<double> left = script::to_number(a), right = script::to_number(b);
+    if (left && right) return put(place, operate(*left, *right));
+    return fail_run(run, "can't do arithmetic on a {} and a {}", script::type_name(a), script::type_name(b));
 }
 
-const ScriptValue* evaluate_join(Run& run, const Expression& expression, ScriptValue& scratch) {
-    constexpr size_t MAX_SIZE = 4096;
-    const Pair pair(run, expression.operands[0], expression.operands[1]);
-    if (!pair.right) return nullptr;
-    std::string buffers[2];
-    const auto can_join = [](const ScriptValue& value) { return value.is_string() || value.is_number(); };
-    if (!can_join(*pair.left) || !can_join(*pair.right)) {
-        return fail_run(run, "can't join a {} and a {} with '..'", script::type_name(*pair.left), script::type_name(*pair.right));
+template <Arithmetic operate>
+[[gnu::noinline]] bool compute_from_parts(Run& run, const Expression& expression, ScriptValue& place) {
+    const Operands operands(run, expression);
+    if (!operands.right) return false;
+    const ScriptValue& left = *operands.left;
+    const ScriptValue& right = *operands.right;
+    if (left.is_number() && right.is_number()) return put(place, operate(left.number(), right.number()));
+    return compute_from_texts(run, left, right, operate, place);
+}
+
+template <Arithmetic operate>
+bool compute_arithmetic(Run& run, const Expression& expression, ScriptValue& place) {
+    const Expression* const operands = expression.operands.data();
+    if (is_slot(operands[0]) && is_slot(operands[1])) {
+        const ScriptValue& left = slot_of(run, operands[0]);
+        const ScriptValue& right = slot_of(run, operands[1]);
+        if (left.is_number() && right.is_number()) return put(place, operate(left.number(), right.number()));
     }
-    const std::string_view left = script::text_of(*pair.left, buffers[0]), right = script::text_of(*pair.right, buffers[1]);
-    if (left.size() + right.size() > MAX_SIZE) return fail_run(run, "string too long");
-    return give(scratch, script::join_texts(left, right));
+    return compute_from_parts<operate>(run, expression, place);
+}
+
+bool compute_join(Run& run, const Expression& expression, ScriptValue& place) {
+    constexpr size_t MAX_SIZE = 4096;
+    const Operands operands(run, expression);
+    if (!operands.right) return false;
+    const ScriptValue& left = *operands.left;
+    const ScriptValue& right = *operands.right;
+    const auto can_join = [](const ScriptValue& value) { return value.is_string() || value.is_number(); };
+    if (!can_join(left) || !can_join(right)) {
+        return fail_run(run, "can't join a {} and a {} with '..'", script::type_name(left), script::type_name(right));
+    }
+    std::string buffers[2];
+    const std::string_view texts[2] = {script::text_of(left, buffers[0]), script::text_of(right, buffers[1])};
+    if (texts[0].size() + texts[1].size() > MAX_SIZE) return fail_run(run, "string too long");
+    return put(place, script::join_texts(texts[0], texts[1]));
 }
 
 template <bool wanted>
-const ScriptValue* evaluate_equality(Run& run, const Expression& expression, ScriptValue& scratch) {
-    const Pair pair(run, expression.operands[0], expression.operands[1]);
-    return pair.right ? give(scratch, script::values_equal(*pair.left, *pair.right) == wanted) : nullptr;
+bool compute_equality(Run& run, const Expression& expression, ScriptValue& place) {
+    const Operands operands(run, expression);
+    return operands.right && put(place, script::values_equal(*operands.left, *operands.right) == wanted);
 }
 
 template <class Compare>
-const ScriptValue* evaluate_order(Run& run, const Expression& expression, ScriptValue& scratch) {
-    const Pair pair(run, expression.operands[0], expression.operands[1]);
-    if (!pair.right) return nullptr;
-    if (pair.left->is_number() && pair.right->is_number()) {
-        return give(scratch, Compare()(pair.left->number(), pair.right->number()));
+bool compute_order(Run& run, const Expression& expression, ScriptValue& place) {
+    const Operands operands(run, expression);
+    if (!operands.right) return false;
+    const ScriptValue& left = *operands.left;
+    const ScriptValue& right = *operands.right;
+    if (left.is_number() && right.is_number()) return put(place, Compare()(left.number(), right.number()));
+    if (left.is_string() && right.is_string()) {
+        script::charge_text(std::min(left.text().size(), right.text().size()));
+        return put(place, Compare()(left.text(), right.text()));
     }
-    if (pair.left->is_string() && pair.right->is_string()) {
-        script::charge_text(std::min(pair.left->text().size(), pair.right->text().size()));
-        return give(scratch, Compare()(pair.left->text(), pair.right->text()));
-    }
-    return fail_run(run, "can't compare a {} with a {}", script::type_name(*pair.left), script::type_name(*pair.right));
+    return fail_run(run, "can't compare a {} with a {}", script::type_name(left), script::type_name(right));
 }
 
-const Evaluate EVALUATE[] = { // in the order of Expression::Kind
+const Compute COMPUTE[] = { // in the order of Expression::Kind
     nullptr, nullptr, nullptr,
-    evaluate_index, evaluate_call, evaluate_method_call, evaluate_table,
-    evaluate_not, evaluate_negate, evaluate_length, evaluate_logic<false>, evaluate_logic<true>,
-    evaluate_arithmetic<add>, evaluate_arithmetic<subtract>, evaluate_arithmetic<multiply>, evaluate_arithmetic<divide>,
-    evaluate_arithmetic<floor_divide>, evaluate_arithmetic<modulo>, evaluate_arithmetic<power>, evaluate_join,
-    evaluate_equality<true>, evaluate_equality<false>,
-    evaluate_order<std::less<>>, evaluate_order<std::less_equal<>>, evaluate_order<std::greater<>>,
-    evaluate_order<std::greater_equal<>>,
+    compute_index, compute_index, compute_call, compute_method_call, compute_table,
+    compute_not, compute_negate, compute_length, compute_logic<false>, compute_logic<true>,
+    compute_arithmetic<add>, compute_arithmetic<subtract>, compute_arithmetic<multiply>, compute_arithmetic<divide>,
+    compute_arithmetic<floor_divide>, compute_arithmetic<modulo>, compute_arithmetic<power>, compute_join,
+    compute_equality<true>, compute_equality<false>,
+    compute_order<std::less<>>, compute_order<std::less_equal<>>, compute_order<std::greater<>>,
+    compute_order<std::greater_equal<>>,
 };
 
 // --- Statements ---
@@ -362,12 +412,10 @@ inline Flow run_block(Run& run, const ScriptBlock& block) {
     return Flow::Next;
 }
 
-inline bool store(Run& run, const Expression& expression, ScriptValue& target) {
-    const ScriptValue* value = evaluate(run, expression, target);
-    if (!value) return false;
-    if (value != &target) target = *value;
-    return true;
-}
+inline Flow next_if(bool done) { return static_cast<Flow>(done); }
+
+// A loop goes on; so does what follows it after a break.
+inline Flow after_loop(Flow flow) { return flow == Flow::Break ? Flow::Next : flow; }
 
 Flow run_local(Run& run, const Statement& statement) {
     ScriptValue extra;
@@ -376,7 +424,7 @@ Flow run_local(Run& run, const Statement& statement) {
         ScriptValue& target = i < statement.count ? run.local(statement.slot + static_cast<uint32_t>(i)) : extra;
         if (i >= given) {
             target = {};
-        } else if (!store(run, statement.expressions[i], target)) {
+        } else if (!compute(run, statement.expressions[i], target)) {
             return Flow::Fail;
         }
     }
@@ -384,65 +432,76 @@ Flow run_local(Run& run, const Statement& statement) {
 }
 
 Flow run_set_local(Run& run, const Statement& statement) {
-    return store(run, statement.expressions[0], run.local(statement.slot)) ? Flow::Next : Flow::Fail;
+    return next_if(compute(run, statement.expressions.front(), run.local(statement.slot)));
 }
 
 Flow run_set_global(Run& run, const Statement& statement) {
-    return store(run, statement.expressions[0], run.global(statement.slot)) ? Flow::Next : Flow::Fail;
+    return next_if(compute(run, statement.expressions.front(), run.global(statement.slot)));
 }
 
-Flow store_field(Run& run, const Expression& object, const Expression& key, const ScriptValue& value) {
-    const Pair pair(run, object, key);
-    if (!pair.right) return Flow::Fail;
-    ScriptTable* table = pair.left->table();
-    if (!table) {
-        return fail_run(run, "can't set field {} of a {} value", script::to_display_string(*pair.right),
-                        script::type_name(*pair.left));
+bool store_field(Run& run, const Expression& object, const Expression& key, const ScriptValue& value) {
+    const Operands operands(run, object, key);
+    if (!operands.right) return false;
+    if (ScriptTable* table = operands.left->table()) {
+        Result<> stored = script::table_set(*table, *operands.right, value);
+        return stored || fail_run(run, "{}", stored.error());
     }
-    Result<> stored = script::table_set(*table, *pair.right, value);
-    if (stored) return Flow::Next;
-    run.error = std::move(stored).error();
-    return Flow::Fail;
+    return fail_run(run, "can't set field {} of a {} value", script::to_display_string(*operands.right),
+                    script::type_name(*operands.left));
+}
+
+[[gnu::noinline]] Flow run_set_any_index(Run& run, const Statement& statement) {
+    const Expression* const expressions = statement.expressions.data(); // value, object, key
+    ScriptValue held;
+    const ScriptValue* value = evaluate(run, expressions[0], held);
+    if (!value) return Flow::Fail;
+    if (value != &held && (expressions[1].calls || expressions[2].calls)) value = &(held = *value);
+    return next_if(store_field(run, expressions[1], expressions[2], *value));
 }
 
 Flow run_set_field(Run& run, const Statement& statement) {
-    const Expression& object = statement.expressions[1];
-    const Expression& key = statement.expressions[2];
-    ScriptValue held;
-    const ScriptValue* value = evaluate(run, statement.expressions[0], held);
-    if (!value) return Flow::Fail;
-    if ((object.calls || key.calls) && value != &held) value = give(held, *value);
-    return store_field(run, object, key, *value);
+    const Expression* const expressions = statement.expressions.data();
+    ScriptTable* const table = expressions[0].calls ? nullptr : table_in(run, expressions[1]);
+    if (!table) return run_set_any_index(run, statement);
+    // Nothing can move the field while its value is computed, so that goes right in.
+    const ScriptText& name = *slot_of(run, expressions[2]).shared_text();
+    ScriptValue* field = script::field_at(*table, name, statement.slot);
+    if (!field) field = script::find_field(*table, name, statement.slot);
+    if (!field) return run_set_any_index(run, statement);
+    if (!compute(run, expressions[0], *field)) return Flow::Fail;
+    if (!field->is_nil()) return Flow::Next;
+    script::table_set(*table, slot_of(run, expressions[2]), {}).value(); // which removes the entry
+    return Flow::Next;
 }
 
 // All values first, then the targets from left to right.
 Flow run_assign(Run& run, const Statement& statement) {
-    const std::span<const Expression> targets(statement.expressions.data(), statement.count);
-    const std::span<const Expression> expressions = std::span(statement.expressions).subspan(statement.count);
+    const std::span targets = std::span(statement.expressions).first(statement.count);
+    const std::span expressions = std::span(statement.expressions).subspan(statement.count);
     ScriptValue* const values = run.top;
     if (static_cast<size_t>(run.end - run.top) < statement.expressions.size()) return fail_run(run, "too many values");
-    Flow flow = Flow::Next;
-    for (size_t i = 0; i < std::max(targets.size(), expressions.size()) && flow == Flow::Next; ++i) {
-        ScriptValue& slot = *new (run.top++) ScriptValue;
-        if (i < expressions.size() && !store(run, expressions[i], slot)) flow = Flow::Fail;
+    bool done = true;
+    for (size_t i = 0; i < std::max(targets.size(), expressions.size()) && done; ++i) {
+        ScriptValue& value = *new (run.top++) ScriptValue;
+        if (i < expressions.size()) done = compute(run, expressions[i], value);
     }
-    for (size_t i = 0; i < targets.size() && flow == Flow::Next; ++i) {
+    for (size_t i = 0; i < targets.size() && done; ++i) {
         const Expression& target = targets[i];
-        if (target.kind == Expression::Kind::Index) {
-            flow = store_field(run, target.operands[0], target.operands[1], values[i]);
-        } else {
+        if (is_slot(target)) {
             run.slots[static_cast<size_t>(target.kind)][target.slot] = std::move(values[i]);
+        } else {
+            done = store_field(run, target.operands[0], target.operands[1], values[i]);
         }
     }
     pop_slots(run, values);
-    return flow;
+    return next_if(done);
 }
 
 Flow run_call(Run& run, const Statement& statement) {
-    return evaluate(run, statement.expressions[0], run.returned) ? Flow::Next : Flow::Fail;
+    return next_if(compute(run, statement.expressions.front(), run.returned));
 }
 
-// Fail, or Next for true and Break for false.
+// Next when the condition is true, Break when it is false.
 inline Flow test(Run& run, const Expression& condition) {
     ScriptValue held;
     const ScriptValue* value = evaluate(run, condition, held);
@@ -461,20 +520,20 @@ Flow run_if(Run& run, const Statement& statement) {
 
 Flow run_while(Run& run, const Statement& statement) {
     for (;;) {
-        const Flow met = test(run, statement.expressions[0]);
-        if (met != Flow::Next) return met == Flow::Fail ? met : Flow::Next;
+        const Flow met = test(run, statement.expressions.front());
+        if (met != Flow::Next) return after_loop(met);
         if (!count_steps(run, statement.cost)) return Flow::Fail;
-        const Flow flow = run_block(run, statement.blocks[0]);
-        if (flow != Flow::Next) return flow == Flow::Break ? Flow::Next : flow;
+        const Flow flow = run_block(run, statement.blocks.front());
+        if (flow != Flow::Next) return after_loop(flow);
     }
 }
 
 Flow run_repeat(Run& run, const Statement& statement) {
     for (;;) {
         if (!count_steps(run, statement.cost)) return Flow::Fail;
-        const Flow flow = run_block(run, statement.blocks[0]);
-        if (flow != Flow::Next) return flow == Flow::Break ? Flow::Next : flow;
-        const Flow met = test(run, statement.expressions[0]);
+        const Flow flow = run_block(run, statement.blocks.front());
+        if (flow != Flow::Next) return after_loop(flow);
+        const Flow met = test(run, statement.expressions.front());
         if (met != Flow::Break) return met;
     }
 }
@@ -489,6 +548,19 @@ bool read_bound(Run& run, const Expression& expression, std::string_view label, 
     return true;
 }
 
+template <bool rising>
+Flow run_range(Run& run, const Statement& statement, double start, double limit, double step) {
+    ScriptValue& variable = run.local(statement.slot);
+    const ScriptBlock& body = statement.blocks.front();
+    for (double x = start; rising ? x <= limit : x >= limit; x += step) {
+        if (!count_steps(run, 1)) return Flow::Fail;
+        variable = x;
+        const Flow flow = run_block(run, body);
+        if (flow != Flow::Next) return after_loop(flow);
+    }
+    return Flow::Next;
+}
+
 Flow run_for(Run& run, const Statement& statement) {
     const std::vector<Expression>& bounds = statement.expressions;
     double start = 0, limit = 0, step = 1;
@@ -498,20 +570,14 @@ Flow run_for(Run& run, const Statement& statement) {
     }
     if (step == 0) return fail_run(run, "for step is zero");
 
-    ScriptValue& variable = run.local(statement.slot);
-    for (double x = start; step > 0 ? x <= limit : step < 0 && x >= limit; x += step) {
-        if (!count_steps(run, 1)) return Flow::Fail;
-        variable = x;
-        const Flow flow = run_block(run, statement.blocks[0]);
-        if (flow != Flow::Next) return flow == Flow::Break ? Flow::Next : flow;
-    }
-    return Flow::Next;
+    if (step > 0) return run_range<true>(run, statement, start, limit, step);
+    return step < 0 ? run_range<false>(run, statement, start, limit, step) : Flow::Next; // NaN never begins
 }
 
 template <bool include_hash>
 Flow run_for_in(Run& run, const Statement& statement) {
     ScriptValue held;
-    const ScriptValue* over = evaluate(run, statement.expressions[0], held);
+    const ScriptValue* over = evaluate(run, statement.expressions.front(), held);
     if (!over) return Flow::Fail;
     if (over->is_nil()) return fail_run(run, "{} over nil (the table doesn't exist)", include_hash ? "pairs" : "ipairs");
     if (!over->is_table()) return fail_run(run, "pairs over a {}", script::type_name(*over));
@@ -522,8 +588,8 @@ Flow run_for_in(Run& run, const Statement& statement) {
         if (!count_steps(run, 1)) return Flow::Fail;
         run.local(statement.slot) = std::move(pair.key);
         if (statement.count == 2) run.local(statement.slot + 1) = std::move(pair.value);
-        const Flow flow = run_block(run, statement.blocks[0]);
-        if (flow != Flow::Next) return flow == Flow::Break ? Flow::Next : flow;
+        const Flow flow = run_block(run, statement.blocks.front());
+        if (flow != Flow::Next) return after_loop(flow);
     }
     return Flow::Next;
 }
@@ -533,15 +599,16 @@ Flow run_return(Run& run, const Statement& statement) {
         run.returned = {};
         return Flow::Return;
     }
-    return store(run, statement.expressions[0], run.returned) ? Flow::Return : Flow::Fail;
+    return compute(run, statement.expressions.front(), run.returned) ? Flow::Return : Flow::Fail;
 }
 
 Flow run_break(Run&, const Statement&) { return Flow::Break; }
 
-Flow run_do(Run& run, const Statement& statement) { return run_block(run, statement.blocks[0]); }
+Flow run_do(Run& run, const Statement& statement) { return run_block(run, statement.blocks.front()); }
 
 const Execute EXECUTE[] = { // in the order of Statement::Kind
-    run_local, run_set_local, run_set_global, run_set_field, run_assign, run_call, run_if, run_while, run_repeat, run_for,
+    run_local, run_set_local, run_set_global, run_set_field, run_set_any_index,
+    run_assign, run_call, run_if, run_while, run_repeat, run_for,
     run_for_in<true>, run_for_in<false>, run_return, run_break, run_do,
 };
 
@@ -601,7 +668,8 @@ Result<ScriptValue> call_value(ScriptProgram& program, const ScriptValue& callee
     Run run(program, host);
     ScriptValue* const first = run.top;
     for (const ScriptValue& argument : arguments) new (run.top++) ScriptValue(argument);
-    const bool done = call(run, callee, first, 0);
+    const bool done = callee.function() ? call_closure(run, *callee.function(), first, 0)
+                                        : call_native(run, callee, {first, run.top});
     pop_slots(run, first);
     if (!done) return std::unexpected(std::move(run.error));
     return std::move(run.returned);

@@ -322,7 +322,8 @@ private:
         Expression value = values.empty() ? nil() : std::move(values[0]);
         if (target.kind == Expression::Kind::Local) return set(Statement::Kind::SetLocal, target.slot, std::move(value));
         if (target.kind == Expression::Kind::Global) return set(Statement::Kind::SetGlobal, target.slot, std::move(value));
-        Statement statement = set(Statement::Kind::SetField, 0, std::move(value));
+        const bool is_field = target.kind == Expression::Kind::Field;
+        Statement statement = set(is_field ? Statement::Kind::SetField : Statement::Kind::SetIndex, 0, std::move(value));
         std::ranges::move(target.operands, std::back_inserter(statement.expressions));
         return statement;
     }
@@ -372,7 +373,7 @@ private:
             is_method = take().text == ":";
             const std::string& field = TRY(expect_name())->text;
             name += "." + field;
-            target = TRY(tree(Expression::Kind::Index, target, text_constant(field)));
+            target = TRY(tree(Expression::Kind::Field, target, text_constant(field)));
         }
         return assignment(std::move(target), TRY(parse_function_body(name, is_method)));
     }
@@ -479,7 +480,7 @@ private:
 
     Result<Expression> as_target(Expression expression) {
         using enum Expression::Kind;
-        if (expression.kind == Local || expression.kind == Global || expression.kind == Index) return expression;
+        if (expression.kind >= Local && expression.kind <= Index) return expression;
         return fail_here("can't assign to that");
     }
 
@@ -568,11 +569,12 @@ private:
         for (;;) {
             if (accept(".")) {
                 const std::string& name = TRY(expect_name())->text;
-                expression = TRY(tree(Expression::Kind::Index, expression, text_constant(name)));
+                expression = TRY(tree(Expression::Kind::Field, expression, text_constant(name)));
             } else if (accept("[")) {
                 Expression key = TRY(parse_expression());
                 TRY(expect("]"));
-                expression = TRY(tree(Expression::Kind::Index, expression, key));
+                const bool is_name = key.kind == Expression::Kind::Constant && program_.constants[key.slot].is_string();
+                expression = TRY(tree(is_name ? Expression::Kind::Field : Expression::Kind::Index, expression, key));
             } else if (accept(":")) {
                 const std::string& name = TRY(expect_name())->text;
                 expression = TRY(parse_call(Expression::Kind::MethodCall, std::move(expression)));

@@ -23,9 +23,9 @@ struct ScriptExpression {
     enum class Kind : uint8_t {
         // What stands in a slot.
         Constant, Local, Global,
-        // Operands: object, key / callee, arguments / object, arguments (`slot` is the constant with the method's
-        // name) / keys and values in turn.
-        Index, Call, MethodCall, Table,
+        // Operands: object, name (a constant text) / object, key / callee, arguments / object, arguments (`slot` is the
+        // constant with the method's name) / keys and values in turn.
+        Field, Index, Call, MethodCall, Table,
         Not, Negate, Length, And, Or,
         Add, Subtract, Multiply, Divide, FloorDivide, Modulo, Power, Join,
         Equal, NotEqual, Less, LessEqual, Greater, GreaterEqual,
@@ -35,7 +35,7 @@ struct ScriptExpression {
     bool calls = false; // contains a call, which may change any global and any table
     uint8_t height = 1; // of this tree
     uint8_t level = 0;  // how deep it stands in its function
-    uint32_t slot = 0;
+    mutable uint32_t slot = 0; // of a Field: where its table had the field last time
     std::vector<ScriptExpression> operands = {};
 };
 
@@ -45,7 +45,8 @@ using ScriptBlock = std::vector<ScriptStatement>;
 struct ScriptStatement {
     enum class Kind : uint8_t {
         Local,                          // expressions into the slots from `slot` on, `count` of them
-        SetLocal, SetGlobal, SetField,  // one value; a field's expressions are value, object, key
+        SetLocal, SetGlobal,            // one value
+        SetField, SetIndex,             // value, object, key
         Assign,                         // `count` targets, then the values
         Call,
         If,                             // a block for each condition, then the else block
@@ -58,7 +59,7 @@ struct ScriptStatement {
     Kind kind = Kind::Do;
     uint32_t line = 0;
     uint32_t cost = 1; // in steps
-    uint32_t slot = 0;
+    mutable uint32_t slot = 0; // of a SetField: where its table had the field last time
     uint32_t count = 0;
     std::vector<ScriptExpression> expressions = {};
     std::vector<ScriptBlock> blocks = {};

@@ -309,14 +309,14 @@ void ScriptTableKey::drop_text() {
 
 // --- Values ---
 
-void ScriptValue::free_shared() {
-    if (kind_ == Kind::Function) {
-        delete function();
-    } else if (kind_ == Kind::Table) {
-        free_table(*table());
+void ScriptValue::free_shared(Kind kind, ScriptShared& shared) {
+    if (kind == Kind::Function) {
+        delete static_cast<ScriptFunction*>(&shared);
+    } else if (kind == Kind::Table) {
+        free_table(static_cast<ScriptTable&>(shared));
     } else {
-        script::count_bytes(-text_bytes(*shared_text()));
-        ::operator delete(shared_text());
+        script::count_bytes(-text_bytes(static_cast<ScriptText&>(shared)));
+        ::operator delete(&shared);
     }
 }
 
@@ -347,7 +347,7 @@ ScriptValue new_table(ScriptList array) {
 void release_value(ScriptValue& value) { value = {}; }
 
 std::string_view type_name(const ScriptValue& value) {
-    constexpr std::string_view NAMES[] = {"nil", "boolean", "number", "string", "table", "function", "function"};
+    constexpr std::string_view NAMES[] = {"nil", "boolean", "number", "function", "string", "table", "function"};
     return NAMES[static_cast<size_t>(value.kind())];
 }
 
@@ -428,6 +428,13 @@ ScriptValue table_get(const ScriptTable& table, std::string_view name) {
         return key.kind() == ScriptTableKey::Kind::Str && key.text().view() == name;
     });
     return entry ? entry->value : ScriptValue();
+}
+
+ScriptValue* find_field(ScriptTable& table, const ScriptText& name, uint32_t& place) {
+    ScriptTableEntry* entry = find_entry(table, name);
+    if (!entry) return nullptr;
+    place = static_cast<uint32_t>(entry - table.entries.data());
+    return &entry->value;
 }
 
 Result<> table_set(ScriptTable& table, const ScriptValue& key, ScriptValue value) {

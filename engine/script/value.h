@@ -36,7 +36,8 @@ struct ScriptText : ScriptShared {
 
 class ScriptValue {
 public:
-    enum class Kind : uint8_t { Nil, Boolean, Number, String, Table, Function, Native };
+    // The last three are shared. Native functions are the builtins from 0 on and the host's behind them.
+    enum class Kind : uint8_t { Nil, Boolean, Number, Native, String, Table, Function };
 
     ScriptValue() = default; // nil
     template <std::same_as<bool> Bool>
@@ -48,7 +49,6 @@ public:
     explicit ScriptValue(ScriptText& text) : ScriptValue(Kind::String, text) {}
     explicit ScriptValue(ScriptTable& table);
     explicit ScriptValue(ScriptFunction& function);
-    // The builtins are the native functions 0 to 26, the host's begin at 27.
     static ScriptValue native(uint16_t index) {
         ScriptValue value;
         value.kind_ = Kind::Native;
@@ -57,19 +57,18 @@ public:
     }
 
     ScriptValue(const ScriptValue& other) : payload_(other.payload_), kind_(other.kind_) {
-        if (is_shared()) ++payload_.shared->references;
+        if (is_shared(kind_)) ++payload_.shared->references;
     }
     ScriptValue(ScriptValue&& other) noexcept : payload_(other.payload_), kind_(std::exchange(other.kind_, Kind::Nil)) {}
-    ScriptValue& operator=(const ScriptValue& other) { return *this = ScriptValue(other); }
-    ScriptValue& operator=(ScriptValue&& other) noexcept {
-        // The old value goes last: it may own the place that `other` stood in.
-        const ScriptValue old = std::move(*this);
-        payload_ = other.payload_;
-        kind_ = std::exchange(other.kind_, Kind::Nil);
-        return *this;
+    ~ScriptValue() { release(kind_, payload_); }
+
+    // The old value goes last: it may own the place that the new one stood in.
+    ScriptValue& operator=(const ScriptValue& other) {
+        if (is_shared(other.kind_)) ++other.payload_.shared->references;
+        return replace(other.kind_, other.payload_);
     }
-    ~ScriptValue() {
-        if (is_shared() && --payload_.shared->references == 0) free_shared();
+    ScriptValue& operator=(ScriptValue&& other) noexcept {
+        return replace(std::exchange(other.kind_, Kind::Nil), other.payload_);
     }
 
     Kind kind() const { return kind_; }
@@ -96,15 +95,27 @@ private:
         payload_.shared = &shared;
         ++shared.references;
     }
-    bool is_shared() const { return kind_ >= Kind::String && kind_ <= Kind::Function; }
-    void free_shared();
 
-    union {
+    union Payload {
         bool boolean;
         double number;
         uint16_t native;
         ScriptShared* shared;
-    } payload_ = {};
+    };
+    ScriptValue& replace(Kind kind, Payload payload) {
+        const Kind old_kind = std::exchange(kind_, kind);
+        const Payload old_payload = std::exchange(payload_, payload);
+        release(old_kind, old_payload);
+        return *this;
+    }
+
+    static bool is_shared(Kind kind) { return kind >= Kind::String; }
+    static void release(Kind kind, Payload payload) {
+        if (is_shared(kind) && --payload.shared->references == 0) free_shared(kind, *payload.shared);
+    }
+    static void free_shared(Kind kind, ScriptShared& shared);
+
+    Payload payload_ = {};
     Kind kind_ = Kind::Nil;
 };
 static_assert(sizeof(ScriptValue) == 16);
@@ -132,6 +143,9 @@ public:
     uint32_t hash() const { return hash_; }
     // The integer, the bits of the float, the truth value or the running number.
     uint64_t word() const { return word_; }
+    bool is(const ScriptText& text) const {
+        return word_ == reinterpret_cast<uintptr_t>(&text) && kind_ == Kind::Str;
+    }
     // Of a Str key only.
     ScriptText& text() const { return *reinterpret_cast<ScriptText*>(static_cast<uintptr_t>(word_)); }
     bool operator==(const ScriptTableKey& other) const;
@@ -213,10 +227,31 @@ Result<> table_insert(ScriptTable& table, size_t position, ScriptValue value);
 // other keys ordered by their text. Tables and functions as keys are left out.
 ScriptPairs table_pairs(const ScriptTable& table, bool include_hash);
 
-// The hash part alone.
+// --- Short cuts for the interpreter, null when they don't lead there ---
+
+// The value under a name, if it stands at this place in the hash part.
+inline ScriptValue* field_at(ScriptTable& table, const ScriptText& name, uint32_t place);
+// The same wherever it stands. `place` remembers that: tables that were made alike have it there too.
+ScriptValue* find_field(ScriptTable& table, const ScriptText& name, uint32_t& place);
+// The value in the array part.
+inline ScriptValue* item_at(ScriptTable& table, double key);
+
+// --- The hash part alone ---
+
 Result<ScriptTableKey> table_key(const ScriptValue& value);
 const ScriptValue* table_find(const ScriptTable& table, const ScriptTableKey& key);
 std::optional<ScriptValue> table_remove_key(ScriptTable& table, const ScriptTableKey& key);
+
+inline ScriptValue* field_at(ScriptTable& table, const ScriptText& name, uint32_t place) {
+    if (place >= table.entries.size() || !table.entries[place].key.is(name)) return nullptr;
+    return &table.entries[place].value;
+}
+
+inline ScriptValue* item_at(ScriptTable& table, double key) {
+    if (!(key >= 1 && key <= static_cast<double>(table.array.size()))) return nullptr;
+    const auto position = static_cast<uint32_t>(key);
+    return static_cast<double>(position) == key ? &table.array[position - 1] : nullptr;
+}
 
 } // namespace script
 

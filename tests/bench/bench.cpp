@@ -1,0 +1,65 @@
+// Small pieces of work to be measured. tests/bench/count says how many instructions one pass of each takes.
+//
+//     keplow-bench               lists them
+//     keplow-bench NAME PASSES   does one of them so many times
+
+#include "engine/script/interpreter.h"
+#include "engine/script/parser.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <string_view>
+
+namespace {
+
+struct NoHost : ScriptHost {
+    Result<ScriptValue> call(uint16_t, std::span<const ScriptValue>) override { return {}; }
+};
+
+void run_script(const char* source, int passes) {
+    NoHost host;
+    ScriptProgram program = script::compile(source, {}).value();
+    program.step_limit = INT32_MAX;
+    script::run_main(program, host).value();
+    script::call_function(program, "bench", {{passes}}, host).value();
+}
+
+constexpr struct {
+    std::string_view name;
+    void (*run)(const char* input, int passes);
+    const char* input;
+} CASES[] = {
+    {"script-loop", run_script, "function bench(n) local s = 0 for i = 1, n do s = s + i end end"},
+    {"script-loop-global", run_script, "s = 0 function bench(n) for i = 1, n do s = s + i end end"},
+    {"script-empty-loop", run_script, "function bench(n) for i = 1, n do end end"},
+    {"script-call", run_script,
+     "function add(a, b) return a + b end function bench(n) local s = 0 for i = 1, n do s = add(s, i) end end"},
+    {"script-field", run_script,
+     "function bench(n) local t = {x = 1, y = 2} local s = 0 for i = 1, n do s = t.y end end"},
+    {"script-item", run_script,
+     "function bench(n) local t = {7, 8, 9} local s = 0 for i = 1, n do s = t[3] end end"},
+    {"script-store", run_script,
+     "function bench(n) local t = {x = 1, y = 2} for i = 1, n do t.y = i end end"},
+    {"script-builtin", run_script,
+     "function bench(n) local s = 0 for i = 1, n do s = math.floor(i) end end"},
+    {"script-bodies", run_script,
+     "local bodies = {} for i = 1, 20 do bodies[i] = {x = i, y = 0, vx = 1, vy = -1, alive = true} end\n"
+     "function step(b, dt)\n"
+     "  b.x = b.x + b.vx * dt b.y = b.y + b.vy * dt\n"
+     "  if b.x > 100 or b.x < 0 then b.vx = -b.vx end\n"
+     "  if b.y > 100 or b.y < 0 then b.vy = -b.vy end\n"
+     "end\n"
+     "function bench(n) for i = 1, n do for k, b in ipairs(bodies) do if b.alive then step(b, 0.03) end end end end"},
+};
+
+} // namespace
+
+int main(int argc, char** argv) {
+    for (const auto& row : CASES) {
+        if (argc < 3) {
+            std::puts(row.name.data());
+        } else if (row.name == argv[1]) {
+            row.run(row.input, std::atoi(argv[2]));
+        }
+    }
+}

@@ -1,0 +1,124 @@
+#include "tests/script/run_script.h"
+
+#include <gtest/gtest.h>
+
+TEST(ScriptInterpreter, Computes) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"return 7 // 2 .. ' ' .. -7 // 2 .. ' ' .. -7 % 3 .. ' ' .. 1 / 0 .. ' ' .. 2 ^ 0.5", "3 -4 2 inf 1.4142"},
+        {"return '10' + 1 .. 1.5 .. ''", "111.5"},
+        {"return 'a' < 'ab' and 'B' < 'a' and not (0 / 0 >= 0)", "true"},
+        {"return '1' == 1 or nil == false or print == run", "false"},
+        {"return #'héllo' + #{1, 2, x = 3}", "7"},
+        {"local n = 0 for i = 1, 3 do n = n + i i = 10 end return n", "6"},
+        {"local s = '' for i = 1, 2, 0.5 do s = s .. i .. ' ' end return s", "1 1.5 2 "},
+        {"local n = 0 for i = 3, 1 do n = 1 end for i = 1, 0 / 0 do n = 2 end for i = 3, 1, -1 do n = n + i end return n", "6"},
+        {"local i = 0 while true do i = i + 1 if i > 5 then break end end repeat i = i + 1 until i > 8 return i", "9"},
+        {"local t = {1, 2} local i = 1 i, t[i] = i + 1, 20 return i .. t[1] .. t[2]", "2120"},
+        {"local t = {n = 1} t.n, t.m = t.n + 1, t.n return t.n .. t.m", "21"},
+        {"g = 1 local function f() g = 5 return 10 end return g + f() .. g", "115"},
+        {"g = {x = 1} local function f() g = nil return 'x' end return g[f()]", "1"},
+        {"g = {x = 1} local function f() g.x = 7 g.y = 1 g.z = 1 return 1 end return g.x + f()", "2"},
+        {"local t = {next = {next = {v = 3}}} t = t.next t = t.next return t.v", "3"},
+        {"local function f(a, b, c) return tostring(a) .. tostring(b) .. tostring(c) end return f(1, 2) .. f(1, 2, 3, 4)", "12nil123"},
+        {"local function f() break end return tostring(f())", "nil"},
+        {"return echo({5})[1] .. echo('x') .. tostring(echo())", "5xnil"},
+        {"if false then return 1 elseif nil then return 2 else return 3 end", "3"},
+    };
+    for (const auto& [source, result] : cases) EXPECT_EQ(run_script(source), result) << source;
+}
+
+TEST(ScriptInterpreter, SaysWhatWentWrongAndWhere) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"\n\nlocal x = nosuch.field", "line 3: tried to read field field of nil"},
+        {"return ('text'):upper()", "line 1: tried to read field upper of a string value"},
+        {"local t = 5 t.x = 1", "line 1: can't set field x of a number value"},
+        {"nosuch()", "line 1: called 'nosuch' but it doesn't exist"},
+        {"local t = {} t.draw()", "line 1: called 'draw' but it doesn't exist"},
+        {"local t = {} t[#t]()", "line 1: called a table field but it doesn't exist"},
+        {"local f f()", "line 1: called a function but it doesn't exist"},
+        {"local t = {} t:go()", "line 1: method go doesn't exist"},
+        {"local t = {} t()", "line 1: tried to call a table value"},
+        {"return 'a' + 1", "line 1: can't do arithmetic on a string and a number"},
+        {"return {} .. 'x'", "line 1: can't join a table and a string with '..'"},
+        {"return 1 < '2'", "line 1: can't compare a number with a string"},
+        {"return -{}", "line 1: can't negate a table value"},
+        {"return #5", "line 1: can't take the length of a number value"},
+        {"for i = 1, {} do end", "line 1: for limit must be a number (got table)"},
+        {"for i = 1, 3, 0 do end", "line 1: for step is zero"},
+        {"for k in ipairs(nosuch) do end", "line 1: ipairs over nil (the table doesn't exist)"},
+        {"for k in ipairs(print) do end", "line 1: pairs over a function"},
+        {"local s = string.rep('x', 4096) s = s .. '' s = s .. 'x'", "line 1: string too long"},
+        {"refuse('line 7: the host knows better')", "line 7: the host knows better"},
+        {"\nrefuse('no such thing')", "line 2: no such thing"},
+    };
+    for (const auto& [source, result] : cases) EXPECT_EQ(run_script(source), result) << source;
+}
+
+TEST(ScriptInterpreter, CallsFunctionsByName) {
+    EchoHost host;
+    ScriptProgram program = compile_script("count = 0 five = 5 function add(n) count = count + n return count end\n"
+                                           "function bad()\n local kept = add(1) count = count .. nil end").value();
+    ASSERT_TRUE(script::run_main(program, host));
+    EXPECT_EQ(script::call_function(program, "add", {{2}}, host)->number(), 2);
+    EXPECT_EQ(program.step_count, 2U);
+    EXPECT_EQ(script::call_function(program, "bad", {}, host).error(), "line 3: can't join a number and a nil with '..'");
+    EXPECT_EQ(script::call_function(program, "add", {{2}}, host)->number(), 5); // goes on after an error
+    EXPECT_TRUE(script::call_function(program, "nosuch", {}, host)->is_nil());
+    EXPECT_EQ(script::call_function(program, "five", {}, host).error(), "line 1: tried to call a number value");
+    EXPECT_TRUE(script::has_function(program, "add"));
+    EXPECT_FALSE(script::has_function(program, "print") || script::has_function(program, "count"));
+
+    ScriptProgram empty;
+    EXPECT_TRUE(script::run_main(empty, host));
+    EXPECT_TRUE(script::call_function(empty, "add", {}, host)->is_nil());
+}
+
+// Whatever a script does, it ends, within its memory and the thread's stack.
+TEST(ScriptInterpreter, EndsHostileScripts) {
+    const std::string too_long = "line 1: script ran too long in one frame (endless loop?)";
+    const std::string too_much = "line 1: script uses too much memory";
+    const std::pair<std::string, std::string> cases[] = {
+        {"while true do end", too_long},
+        {"repeat local x = 1 until false", too_long},
+        {"for i = 1, 1 / 0 do end", too_long},
+        {"local t = {} for i = 1, 20000 do t['k' .. i] = i end for i = 1, 90000 do for k in pairs(t) do break end end", too_long},
+        {"local t = {} for i = 1, 20000 do t[i] = i end while true do table.insert(t, 1, table.remove(t)) end", too_long},
+        {"local s = string.format('%60000d', 1) while true do local same = s == string.upper(s) end", too_long},
+        {"while true do local s = 1e300 .. '' end", too_long},
+        {"f = function(n) return f(n) + 1 end return f(1)", "line 1: too many nested calls in function (endless recursion?)"},
+        {"t = {} t.f = function() return t.f() end t.f()", "line 1: too many nested calls in function (endless recursion?)"},
+        {"local all = {} for i = 1, 20000 do all[i] = string.rep('x', 4000) end", too_much},
+        {"keep = {} for i = 1, 20000 do keep[i] = {{}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}} end", too_much},
+        {"local last for i = 1, 190000 do last = {last} end", "nil"},
+    };
+    for (const auto& [source, result] : cases) EXPECT_EQ(run_script(source), result) << source;
+    EXPECT_EQ(script::thread_state.live_bytes, 0);
+}
+
+TEST(ScriptInterpreter, LimitsItsOwnRecursion) {
+    EchoHost host;
+    std::string deep;
+    for (int i = 0; i < 90; ++i) deep += "-(";
+    ScriptProgram program = compile_script("n = 0 function count() return n end function f() n = n + 1 return " + deep + "f()" +
+                                           std::string(90, ')') + " end").value();
+    ASSERT_TRUE(script::run_main(program, host));
+    EXPECT_EQ(script::call_function(program, "f", {}, host).error(),
+              "line 1: too many nested calls in f (endless recursion?)");
+    EXPECT_EQ(script::call_function(program, "count", {}, host)->number(), 6000 / 92 + 1);
+}
+
+TEST(ScriptInterpreter, GivesBackWhatTablesInARingHold) {
+    {
+        EchoHost host;
+        ScriptProgram program = compile_script("a = {} b = {a} a.b = b math.self = math").value();
+        ASSERT_TRUE(script::run_main(program, host));
+        ScriptValue mine = script::new_table();
+        ASSERT_TRUE(script::table_set(*mine.table(), "mine", mine));
+        EXPECT_TRUE(script::set_global(program, "b", mine));
+        EXPECT_FALSE(script::set_global(program, "c", 1));
+        mine = {};
+        ScriptProgram moved = std::move(program);
+        EXPECT_GT(script::thread_state.live_bytes, 0);
+    }
+    EXPECT_EQ(script::thread_state.live_bytes, 0);
+}
