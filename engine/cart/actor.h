@@ -1,24 +1,10 @@
-// The things that live in a running stage: actors, bolts, particles, popups, and the generator behind every chance.
+// The things that live in a running stage: actors, bolts, particles and popups.
 // The ground is x and z here, y is the height.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <variant>
-
-// xorshift64*: a stage plays out the same from the same seed.
-struct CartRng {
-    uint64_t state = 0xC0FFEE11;
-
-    uint64_t next() {
-        state ^= state >> 12;
-        state ^= state << 25;
-        state ^= state >> 27;
-        return state * 0x2545F4914F6CDD1D;
-    }
-    // From 0 to 1, never 1.
-    float next_unit() { return static_cast<float>(next() >> 40) * 0x1p-24F; }
-};
 
 // Phase and blend of a walk cycle, and the heading it turns toward.
 struct WalkAnim {

@@ -5,6 +5,7 @@
 // the frame when it changed.
 #pragma once
 
+#include "engine/base/random.h"
 #include "engine/cart/actor.h"
 #include "engine/cart/modes/state.h"
 #include "engine/cart/record.h"
@@ -26,7 +27,7 @@ struct StackCart;
 struct TileCache;
 struct VoxelWorld;
 struct WorldCanvas;
-struct NavGrids;
+struct OrchardNav;
 struct ScriptProgram;
 
 enum class CartPhase : uint8_t { Camp, Intro, Play, Draft, Won, Lost };
@@ -73,6 +74,11 @@ public:
     // Starts the stage in `record` afresh. Only the step to the next stage keeps the lives.
     void restart(bool keep_lives);
     void set_script_error(std::string_view error);
+
+    // One step of a scene that plays by itself, drawn: exports and previews (play/ambient.cpp).
+    void advance_and_render(RenderContext& context, float dt);
+    // Street cricket: the rivals bat from now on (modes/cricket.cpp).
+    void start_bowling();
 
     // Stages and the working record. `stages` never changes; `record` is the working copy of the current one.
     std::vector<CartRecord> stages;
@@ -136,7 +142,7 @@ public:
     std::vector<Particle> particles; // at most 121
     std::vector<Popup> popups;       // at most 16, oldest first
     std::vector<float> rule_timers;  // one for each rule
-    CartRng rng;
+    Random rng{0xC0FFEE11}; // behind every chance: a stage plays out the same from the same seed
 
     // Script. The program is taken out for the length of each call.
     std::unique_ptr<ScriptProgram> script;
@@ -155,7 +161,7 @@ public:
     WaveState wave_state;
     RogueRun survivor_run;
     CricketMatch cricket;
-    std::unique_ptr<NavGrids> nav_grids; // sky orchard
+    std::unique_ptr<OrchardNav> nav_grids; // sky orchard
 
     // Engines; dropped and built by every bake
     std::unique_ptr<CompiledScene> scene;

@@ -1,0 +1,46 @@
+// The arcade modes of a cart: waves of foes, canal courier, rooms, stealth heist, street cricket. CartGame::update calls
+// one of them each playing frame; the frame's picture ends with their displays.
+//
+// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
+#pragma once
+
+#include "engine/cart/cart_game.h"
+
+#include <array>
+#include <optional>
+#include <string_view>
+
+namespace modes {
+
+// --- Waves (waves.cpp, wave_spawn.cpp) ---
+void update_wave_mode(CartGame& game, Synth& synth, float dt); // may restart
+void fire_survivor_volley(CartGame& game, Synth& synth, float angle);
+void damage_enemy(CartGame& game, uint32_t actor, Synth& synth); // may restart
+void draw_wave_upgrade_choice(const CartGame& game, Canvas& canvas);
+
+// --- Boat delivery (courier.cpp) ---
+void update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
+                          float camera_sin); // may restart
+void pick_next_delivery(CartGame& game);
+bool boat_blocked(const CartGame& game, float x, float z);
+std::optional<std::array<float, 2>> find_landing_spot(const CartGame& game, float x, float z);
+void draw_courier_hud(const CartGame& game, RenderContext& context);
+
+// --- Rooms (interiors.cpp) ---
+// Replaces the record and the actors when a door is used, and asks for a new bake.
+void update_interiors(CartGame& game, Synth& synth, float dt);
+void draw_room_sign(const CartGame& game, RenderContext& context);
+
+// --- Stealth heist (heist.cpp) ---
+void update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt); // may restart
+bool lantern_is_lit(const CartGame& game, uint32_t prop);
+void draw_heist_hud(const CartGame& game, RenderContext& context);
+
+// --- Street cricket (cricket.cpp, cricket_bat.cpp, cricket_bowl.cpp, cricket_hud.cpp) ---
+void set_up_cricket(CartGame& game);
+void update_cricket(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
+void batter_out(CartGame& game, std::string_view how, Synth& synth);
+void check_match_end(CartGame& game, Synth& synth);
+void draw_cricket_hud(const CartGame& game, RenderContext& context);
+
+} // namespace modes

@@ -1,0 +1,98 @@
+// How a cart is played, frame by frame. CartGame::update runs the script, the mode, the rules, the player, the actors
+// and the goal, in this order; everything below works on the game that it is given.
+//
+// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
+#pragma once
+
+#include "engine/cart/cart_game.h"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+struct Buttons;
+class ScriptHost;
+
+namespace cart {
+
+// --- Starting a stage (restart.cpp, mode_setup.cpp) ---
+
+// What the player has to do, as a sentence.
+std::string goal_text(const CartRecord& record);
+Actor make_actor(CartGame& game, uint32_t entity, float x, float z, float height);
+// Prepares the mode that the stage asks for: board, waves, run, rooms, courier, cricket.
+void set_up_modes(CartGame& game, bool keep_lives);
+// A spawned or revived actor of a tactics cart becomes a unit with hit points on a free cell, or is switched off.
+void place_tactics_unit(CartGame& game, uint32_t actor);
+
+// --- Ground and collision (collision.cpp) ---
+
+struct Moved {
+    float x = 0;
+    float z = 0;
+    bool blocked = false;
+};
+
+float ground_height(const CartGame& game, float x, float z);
+bool in_arena(const CartRecord& record, float x, float z, float margin);
+bool is_blocked(const CartRecord& record, float x, float z, float radius);
+Moved move_with_collision(const CartGame& game, float x, float z, float dx, float dz, float radius);
+
+// --- What the player sees and feels (feedback.cpp) ---
+
+void push_popup(CartGame& game, std::string text, uint32_t colour, float x, float z, float height);
+void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, float x, float z, float height);
+// The lightest shade of an entity's colour: popups and particles of actors.
+Ramp entity_shade(RGB colour);
+void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z);
+void record_high_score(CartGame& game);
+// May restart: enters the next stage, or wins the game.
+void advance_stage(CartGame& game, Synth& synth);
+
+// --- Fights and goals (combat.cpp) ---
+
+void swing_hits(CartGame& game, const Buttons& buttons, Synth& synth);                // may restart
+void step_ball(CartGame& game, uint32_t actor, Synth& synth, float dt);               // may restart
+void defeat_actor(CartGame& game, uint32_t actor, Synth& synth);                      // may restart
+void check_goal(CartGame& game, Synth& synth);                                        // may restart
+void endless_next_wave(CartGame& game, Synth& synth);
+
+// --- Events and rules (rules.cpp) ---
+
+// May restart; runs every matching rule all the same.
+void fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth);
+void run_rule_action(CartGame& game, const CartRule& rule, Synth& synth); // may restart
+// The rules that watch the clock and the score. May restart.
+void run_rule_triggers(CartGame& game, Synth& synth);
+// At least `minimum_distance` from the player.
+std::array<float, 2> random_free_spot(CartGame& game, float minimum_distance);
+
+// --- Player and bolts (player.cpp, projectiles.cpp) ---
+
+// The world direction of the d-pad under the camera; length 1, or 0 at rest.
+std::array<float, 2> input_direction(const HeldButtons& held, float camera_cos, float camera_sin);
+void update_player(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt);
+void update_projectiles(CartGame& game, Synth& synth, float dt); // may restart
+
+// --- Actors (actors.cpp) ---
+
+void update_actors(CartGame& game, const Buttons& buttons, Synth& synth, float dt); // may restart
+
+// --- Script (script_api.cpp, creative.cpp) ---
+
+// Runs the script's `update`; may restart.
+void run_script_update(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
+std::optional<uint32_t> find_entity(const CartRecord& record, std::string_view name);
+
+// --- Menus of a survivor run (run_menus.cpp) ---
+
+void restart_run(CartGame& game);
+void retry_run(CartGame& game);
+void build_menu_input(CartGame& game, const Buttons& buttons, Synth& synth);
+
+// --- Without a player (ambient.cpp) ---
+
+void draw_script_error_banner(Canvas& canvas, std::string_view message);
+
+} // namespace cart

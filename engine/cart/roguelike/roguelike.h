@@ -1,0 +1,54 @@
+// The survivor run: a hero with attacks and an ability, upgrade cards and their synergies, acts with bosses, and the
+// camp where coins buy heroes and cards between runs.
+//
+// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
+#pragma once
+
+#include "engine/cart/cart_game.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace roguelike {
+
+// --- Heroes (heroes.cpp) ---
+void apply_hero(CartGame& game);
+void hero_attack(CartGame& game, Synth& synth, float angle); // may restart
+// False while it cools down or runs.
+bool use_hero_ability(CartGame& game, Synth& synth); // may restart
+
+// --- Hits and rewards (hits.cpp) ---
+struct Kill {
+    bool elite = false;
+    bool boss = false;
+    bool chilled = false;
+    float x = 0;
+    float z = 0;
+    float height = 0;
+    bool crit = false;
+};
+bool damage_actor(CartGame& game, uint32_t actor, int32_t damage, Synth& synth); // true when killed; may restart
+void hit_enemy(CartGame& game, uint32_t actor, int32_t damage, uint8_t jumps, bool split, Synth& synth); // may restart
+void blast_at(CartGame& game, int32_t damage, Synth& synth, float x, float z, float radius);             // may restart
+void kill_rewards(CartGame& game, const Kill& kill, Synth& synth);
+
+// --- Cards (cards.cpp) ---
+void offer_cards(CartGame& game);
+void announce_synergies(CartGame& game, Synth& synth);
+std::vector<uint32_t> owned_cards(const RogueRun& run);
+std::vector<uint32_t> armory_cards(const RogueRun& run);
+
+// --- Run and progress (run.cpp) ---
+void begin_next_wave(CartGame& game, Synth& synth); // may change the act
+std::string act_title(const CartGame& game);
+void save_meta_progress(CartGame& game);
+
+// --- Displays (hud.cpp, cards_panel.cpp, camp.cpp, run_over.cpp, choosers.cpp) ---
+void draw_hud(const CartGame& game, RenderContext& context);
+void draw_cards_panel(const CartGame& game, Canvas& canvas);
+void draw_camp_shop(const CartGame& game, RenderContext& context);
+void draw_run_over(const CartGame& game, Canvas& canvas);
+void draw_card_chooser(const CartGame& game, Canvas& canvas);
+
+} // namespace roguelike

@@ -1,0 +1,29 @@
+// The sky orchard: one floating island, the same in every cart that asks for this biome.
+#pragma once
+
+#include "engine/render/render_context.h"
+
+#include <cstdint>
+#include <vector>
+
+struct OrchardNav {
+    std::vector<uint16_t> distance; // path cost from the goal cell; 65535: unreached
+    std::vector<int8_t> cost;       // of entering a cell; -1: solid
+    std::vector<uint8_t> step_mask; // bit k: the step in direction k is walkable
+    int32_t goal_x = 0;
+    int32_t goal_z = 0;
+};
+
+namespace sky_orchard {
+
+// --- Ground (terrain.cpp) ---
+float ground_height(float x, float z);
+bool on_plateau(float x, float z);
+bool is_blocked(float x, float z, float radius);
+// Draws the island and bakes it into the static layers.
+void paint_world(RenderContext& context);
+
+// --- Ways (nav.cpp) ---
+void build_nav_grids(OrchardNav& nav, float player_x, float player_z);
+
+} // namespace sky_orchard

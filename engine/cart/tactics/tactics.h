@@ -1,0 +1,58 @@
+// The turn-based battle: units on a board of cells, rooftops and cover, the player's turn and the enemy's. A unit is its
+// index in the game's actor list; allies have the role `unit`, all others are foes.
+//
+// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
+#pragma once
+
+#include "engine/cart/cart_game.h"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <utility>
+#include <vector>
+
+namespace tactics {
+
+// --- Board (board.cpp) ---
+std::array<float, 2> cell_centre(const TacticsSpec& board, int32_t col, int32_t row);
+float cell_height(const TacticsSpec& board, int32_t col, int32_t row);
+bool is_high_ground(const CartGame& game, int32_t col, int32_t row);
+bool is_stairs(const CartGame& game, int32_t col, int32_t row);
+bool is_ally(const CartGame& game, uint32_t unit);
+bool is_medic(const CartGame& game, uint32_t unit);
+bool on_overwatch(const CartGame& game, uint32_t unit);
+void set_overwatch(CartGame& game, uint32_t unit, bool on);
+uint8_t cover_value(const CartGame& game, int32_t col, int32_t row);
+int32_t attack_range(const CartGame& game, uint32_t unit, int32_t col, int32_t row);
+std::vector<GridCell> reachable_cells(const CartGame& game, uint32_t unit);
+std::vector<uint32_t> targets_in_range(const CartGame& game, uint32_t unit, int32_t col, int32_t row);
+std::vector<GridCell> barrels_in_range(const CartGame& game, uint32_t unit, int32_t col, int32_t row);
+std::optional<uint32_t> unit_at(const CartGame& game, const std::vector<uint32_t>& units, int32_t col, int32_t row);
+
+// --- Turn (turn.cpp, enemy.cpp) ---
+void update(CartGame& game, const Buttons& buttons, Synth& synth, float dt); // may restart
+void end_turn(CartGame& game);
+void finish_unit_action(CartGame& game, uint32_t unit);
+void update_enemy_turn(CartGame& game, Synth& synth, float dt); // may restart
+
+// --- Combat (combat.cpp) ---
+struct AttackRules {
+    bool counter = false; // the target may strike back
+    bool double_strike = false;
+    bool overwatch = false;
+};
+void resolve_attack(CartGame& game, uint32_t attacker, uint32_t target, AttackRules rules, Synth& synth); // may restart
+void detonate_barrel(CartGame& game, uint32_t striker, int32_t col, int32_t row, Synth& synth);           // may restart
+// True when the battle ended; may restart.
+bool check_flag(CartGame& game, uint32_t unit, Synth& synth);
+bool check_battle_end(CartGame& game, Synth& synth);
+
+// --- Display (hud.cpp) ---
+std::array<float, 2> focus_point(const CartGame& game);
+std::pair<uint32_t, uint32_t> cell_highlight_colours(const CartGame& game);
+void paint_cell_overlay(const CartGame& game, RenderContext& context, int32_t col, int32_t row, float base_height,
+                        uint32_t colour, bool fill);
+void draw_hud(const CartGame& game, RenderContext& context);
+
+} // namespace tactics
