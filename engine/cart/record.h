@@ -269,7 +269,7 @@ struct CartRecord {
     std::vector<WaterRibbon> waters;
     WeatherKind weather = WeatherKind::clear;
     float weather_amount = 0.8F;
-    std::span<const uint8_t> decor_kinds; // one of the fixed lists of kit kinds
+    std::span<const PropKind> decor_kinds; // one of the fixed lists; a repeated kind is more likely
     uint32_t decor_count = 0;
     TimeOfDay time_of_day = TimeOfDay::day;
     SurfaceCover surface_cover = SurfaceCover::none;

@@ -1,0 +1,80 @@
+// The cart reader, block by block. Each function reads some keys of a cart and fills their fields of the record;
+// read_cart calls them in the order in which they stand here, and a later one may count on the earlier ones.
+// None fails: what it can't use it replaces by defaults.
+#pragma once
+
+#include "engine/cart/read/fields.h"
+#include "engine/cart/record.h"
+
+#include <initializer_list>
+
+namespace cart {
+
+// What a cart is to the cart around it.
+enum class CartPlace : uint8_t { main, level, interior };
+
+// One cart while it is read. Tactics mode is on when the record has its `tactics`, from read_arena on.
+struct CartReader {
+    const JsonValue& json;  // the cart
+    const JsonValue& outer; // the cart around a level or an interior; null for a main cart
+    CartPlace place = CartPlace::main;
+    CartRecord& record;
+
+    // The cart's own value, or the outer cart's when the cart has none. A value of the wrong kind counts as the
+    // cart's own. Keys that are not inherited are read with json::get(reader.json, key).
+    const JsonValue& inherited(std::string_view key) const {
+        const JsonValue& own = json::get(json, key);
+        return own.is_null() ? json::get(outer, key) : own;
+    }
+};
+
+// The place in the record's skin list of the skin that a prop, an entity or the player wears, counted from 1; 0 for
+// none. It is the holder's "skin", or else the entry of the cart's "skins" under one of the names.
+uint8_t read_skin(CartReader& reader, const JsonValue& holder, std::initializer_list<std::string_view> names,
+                  RGB holder_color);
+
+// --- The place and who is in it ---
+
+void read_header(CartReader& reader); // title, id, help lines and tags
+void read_arena(CartReader& reader);  // extent, ground, colours and the tactics board; an interior never has a board
+void read_props(CartReader& reader);
+void read_entities(CartReader& reader);
+void read_player(CartReader& reader); // its skin is the last in the list
+
+// --- What happens ---
+
+void read_rules(CartReader& reader);
+void read_goal(CartReader& reader); // may change the player's action
+void read_intro(CartReader& reader);
+void read_engine(CartReader& reader);
+
+// --- Surroundings ---
+
+void read_world(CartReader& reader); // the world plan; dresses the arena, which may move props, entities and player
+void read_weather(CartReader& reader); // with the time of day and the cover that follow from it
+void read_decor(CartReader& reader);
+void read_terrain(CartReader& reader);
+
+// --- Modes ---
+
+void read_modes(CartReader& reader);
+void read_nested_carts(CartReader& reader); // levels and interiors
+
+// --- Own models and pictures ---
+
+std::vector<CustomModel> read_custom_models(const JsonValue& voxels); // of the inherited "voxels"
+void read_sprites(CartReader& reader);
+
+// --- Texts, film and sound ---
+
+void read_texts(CartReader& reader); // subtitle, author, genre and prompt
+void read_film(CartReader& reader);  // camera motion and loop
+void read_music(CartReader& reader);
+
+// --- Scene and script ---
+
+void read_scene(CartReader& reader);
+void read_script(CartReader& reader); // makes a fully scripted cart one that only its script plays
+void merge_town(CartReader& reader);  // builds the town of the world plan
+
+} // namespace cart
