@@ -2,6 +2,7 @@
 // script that draws with them.
 #pragma once
 
+#include "engine/base/result.h"
 #include "engine/render/colour.h"
 
 #include <array>
@@ -78,6 +79,8 @@ struct ModelSpec {
     bool bevel = false;
 };
 
+class JsonValue;
+
 struct SceneSpec {
     std::optional<std::array<float, 2>> origin; // of the camera on the frame
     float scale = 0;                            // 0: not given
@@ -97,3 +100,12 @@ struct SceneSpec {
     uint8_t engine = 0; // 0 Dovrel, 1 Brolund, 2 Galdrin, 3 Hesker; set by the cart reader
     RGB paper;
 };
+
+namespace scene {
+
+// A cart's "scene", which must have a script. `loop_secs` is the length of its loop.
+Result<SceneSpec> load_spec(const JsonValue& scene, float loop_secs);
+// The same with a script of the caller's; null gives all the defaults.
+Result<SceneSpec> read_spec(const JsonValue& scene, std::string script, float loop_secs);
+
+} // namespace scene

@@ -1,5 +1,5 @@
 // The cart reader, block by block. Each function reads some keys of a cart and fills their fields of the record;
-// read_cart calls them in the order in which they stand here, and a later one may count on the earlier ones.
+// read_cart calls them in the order in which they stand here, and a later one counts on the earlier ones.
 // None fails: what it can't use it replaces by defaults.
 #pragma once
 
@@ -28,6 +28,9 @@ struct CartReader {
     }
 };
 
+// All of a cart, whatever its place.
+CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace place);
+
 // The place in the record's skin list of the skin that a prop, an entity or the player wears, counted from 1; 0 for
 // none. It is the holder's "skin", or else the entry of the cart's "skins" under one of the names.
 uint8_t read_skin(CartReader& reader, const JsonValue& holder, std::initializer_list<std::string_view> names,
@@ -51,7 +54,7 @@ void read_engine(CartReader& reader);
 // --- Surroundings ---
 
 void read_world(CartReader& reader); // the world plan; dresses the arena, which may move props, entities and player
-void read_weather(CartReader& reader); // with the time of day and the cover that follow from it
+void read_weather(CartReader& reader); // with the time of day, the ground's cover and the biome
 void read_decor(CartReader& reader);
 void read_terrain(CartReader& reader);
 
