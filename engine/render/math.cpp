@@ -37,9 +37,9 @@ struct Corner {
     float value = 0; // hash2(0, 0) is 0: the empty entry is a true one
 };
 
-float corner_hash(float x, float y, int32_t xi, int32_t yi) {
+float corner_hash(float x, float y) {
     thread_local std::array<Corner, 64> cache;
-    const uint32_t slot = (static_cast<uint32_t>(yi) ^ 7U * static_cast<uint32_t>(xi)) & 63U;
+    const uint32_t slot = (static_cast<uint32_t>(num::to_i32(y)) ^ 7U * static_cast<uint32_t>(num::to_i32(x))) & 63U;
     const auto x_bits = std::bit_cast<uint32_t>(x);
     const auto y_bits = std::bit_cast<uint32_t>(y);
     Corner& entry = cache[slot];
@@ -112,23 +112,23 @@ float hash2(float x, float y) {
 
 float hash_pixel(int x, int y) { return pixel_hashes()[y * FRAME_WIDTH + x]; }
 
-float value_noise(float x, float y) {
-    const float ix = std::floor(x);
-    const float iy = std::floor(y);
-    const int32_t xi = num::to_i32(ix);
-    const int32_t yi = num::to_i32(iy);
-    const auto next = [](int32_t i) { return static_cast<int32_t>(static_cast<uint32_t>(i) + 1U); };
-    const float h00 = corner_hash(ix, iy, xi, yi);
-    const float h10 = corner_hash(ix + 1.0F, iy, next(xi), yi);
-    const float h01 = corner_hash(ix, iy + 1.0F, xi, next(yi));
-    const float h11 = corner_hash(ix + 1.0F, iy + 1.0F, next(xi), next(yi));
-    const float fx = x - ix;
-    const float fy = y - iy;
-    const float wx = fx * fx * (3.0F - 2.0F * fx);
-    const float wy = fy * fy * (3.0F - 2.0F * fy);
-    const float near = h00 + wx * (h10 - h00);
-    const float far = h01 + wx * (h11 - h01);
-    return near + wy * (far - near);
+float value_noise(float x, float y) { return NoiseLine(x).at(y); }
+
+NoiseLine::NoiseLine(float x) : column_(std::floor(x)) {
+    const float fraction = x - column_;
+    weight_ = fraction * fraction * (3.0F - 2.0F * fraction);
+}
+
+void NoiseLine::move_to(float row) {
+    near_ = row == row_ + 1.0F ? far_ : blend(row);
+    far_ = blend(row + 1.0F);
+    row_ = row;
+}
+
+float NoiseLine::blend(float row) const {
+    const float left = corner_hash(column_, row);
+    const float right = corner_hash(column_ + 1.0F, row);
+    return left + weight_ * (right - left);
 }
 
 int detail_level() {

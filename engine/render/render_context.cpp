@@ -1,9 +1,19 @@
 #include "engine/render/render_context.h"
 
+#include "engine/base/number.h"
+
+#include <cmath>
 #include <utility>
 
+const Ramp& SkinTexture::shades_at(float u, float v) const {
+    const int column = num::to_i32(32.0F * (u - std::floor(u))) & 31;
+    const int row = 31 - std::min(num::to_i32(32.0F * num::clamp(v, 0.0F, 0.9999F)), 31);
+    return palette[texels[static_cast<size_t>(row * 32 + column)]];
+}
+
 RenderContext::RenderContext(float centre_y_offset, float shadow_dx_, float shadow_dy_)
-    : centre_y(140.0F + centre_y_offset), shadow_dx(shadow_dx_), shadow_dy(shadow_dy_) {
+    : shadow_dx(shadow_dx_), shadow_dy(shadow_dy_) {
+    centre_y += centre_y_offset;
     glints.reserve(512);
     sprites.reserve(1024);
     capsule_shadows.reserve(128);

@@ -75,6 +75,9 @@ struct SkinTexture {
     std::vector<uint8_t> source;
     std::vector<uint8_t> texels; // 1024 indices into the palette
     std::vector<Ramp> palette;
+
+    // u runs around the thing and wraps, v up it from 0 to 1.
+    const Ramp& shades_at(float u, float v) const;
 };
 
 enum class SkinWrap : uint8_t { Sphere = 0, Flat = 1 };
@@ -90,9 +93,28 @@ struct SkinBinding {
 };
 
 struct Projected {
-    float x = 0;
+    float x = 0; // on the screen
     float y = 0;
     float depth = 0;
+};
+
+// The isometric camera. Painters project every sample through it; a copy in a local variable keeps its values in
+// registers.
+struct Camera {
+    float centre_x = 180; // screen position of the world's origin
+    float centre_y = 140;
+    float zoom = 10;       // pixels per world unit
+    float perspective = 0; // distance; 0 or less is orthographic
+    float yaw_cos = 0.70710677F;
+    float yaw_sin = 0.70710677F;
+    float elev_sin = 0.5F;
+    float elev_cos = 0.8660254F;
+
+    Projected project(float x, float y, float z) const { return project_as<true>(x, y, z); }
+    // The same for loops that know whether the perspective can be on.
+    template <bool PERSPECTIVE>
+    Projected project_as(float x, float y, float z) const;
+    float perspective_factor(float depth) const;
 };
 
 // What the finish byte of a ball means; other values count as Matte.
@@ -169,7 +191,7 @@ using FigureColours = std::array<uint32_t, 5>;
 // 0 hip centre, 1 and 2 shoulders, 3 head, 4 and 5 elbows, 6 and 7 hands, 8 and 9 knees, 10 and 11 feet; left first.
 using FigureJoints = std::array<Vec3, 12>;
 
-struct RenderContext {
+struct RenderContext : Camera {
     // --- Layers ---
     Canvas frame_colour{0xFFFFFFFF};
     Layer<float> frame_depth{EMPTY_DEPTH};
@@ -194,19 +216,9 @@ struct RenderContext {
     std::optional<std::vector<Fragment>> capture;
     std::optional<SkinBinding> skin;
 
-    // --- Camera ---
-    float centre_x = 180; // screen position of the world's origin
-    float centre_y = 140;
-    float zoom = 10;       // pixels per world unit
-    float perspective = 0; // distance; 0 or less is orthographic
-    float shadow_dx = 0;   // ground offset of a shadow per unit of height
-    float shadow_dy = 0;
-    float yaw_cos = 0.70710677F;
-    float yaw_sin = 0.70710677F;
-    float elev_sin = 0.5F;
-    float elev_cos = 0.8660254F;
-
     // --- Painters' state ---
+    float shadow_dx = 0; // ground offset of a shadow per unit of height
+    float shadow_dy = 0;
     float wind = 1;
     uint32_t clear_colour = 0xFFFFFFFF;
     uint32_t ink_tag = INK_FROM_PIXEL; // written with every sample
@@ -216,11 +228,9 @@ struct RenderContext {
 
     RenderContext(float centre_y_offset, float shadow_dx, float shadow_dy);
 
-    // --- Layers and camera (render_context.cpp) ---
+    // --- Layers and skin (render_context.cpp) ---
     void clear();
     void set_clear_colour(uint32_t colour);
-    Projected project(float x, float y, float z) const;
-    float perspective_factor(float depth) const;
     void bind_skin(std::shared_ptr<const SkinTexture> texture, uint32_t key_colour, Vec3 anchor, float scale,
                    float u_offset = 0, SkinWrap wrap = SkinWrap::Flat);
     void unbind_skin();
@@ -277,17 +287,17 @@ struct RenderContext {
     std::array<int, 2> show_world_window(const struct WorldCanvas& canvas, int scroll_x, int scroll_y);
 };
 
-// Every painter projects through these two, sample by sample.
-inline float RenderContext::perspective_factor(float depth) const {
+inline float Camera::perspective_factor(float depth) const {
     if (!(perspective > 0.0F)) return 1.0F;
     const float distance = perspective - depth;
     return perspective / (distance > 4.0F ? distance : 4.0F); // NaN counts as 4
 }
 
-inline Projected RenderContext::project(float x, float y, float z) const {
+template <bool PERSPECTIVE>
+Projected Camera::project_as(float x, float y, float z) const {
     const float across = x * yaw_cos - y * yaw_sin;
     const float along = y * yaw_cos + x * yaw_sin;
     const float depth = elev_cos * along + elev_sin * z;
-    const float factor = perspective_factor(depth);
+    const float factor = PERSPECTIVE ? perspective_factor(depth) : 1.0F;
     return {centre_x + across * zoom * factor, centre_y + (elev_sin * along - elev_cos * z) * zoom * factor, depth};
 }

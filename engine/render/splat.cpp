@@ -1,0 +1,309 @@
+// The point-splat primitives of the render context: the shapes that everything else is painted with.
+#include "engine/base/number.h"
+#include "engine/render/math.h"
+#include "engine/render/render_context.h"
+#include "engine/render/sample.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+struct ByDetail {
+    float plain = 0;
+    float worn = 0;
+    float full = 0;
+};
+
+float pick(const ByDetail& values) {
+    const int detail = math::detail_level();
+    return detail == 0 ? values.plain : detail == 1 ? values.worn : values.full;
+}
+
+// 60 percent is the neutral strength.
+float dither_strength() { return static_cast<float>(RENDER_SETTINGS.dither_pct) / 60.0F; }
+
+// World steps shrink as the camera comes nearer, so that samples stay as close together on the screen.
+float sample_step(const Camera& camera, float base) {
+    const float step = camera.zoom > 10.0F ? base * 10.0F / camera.zoom : base;
+    return camera.perspective > 0.0F ? step * 0.68F : step;
+}
+
+struct PixelRange {
+    int first = 0;
+    int last = -1;
+};
+
+// The pixels from centre - radius to centre + radius that lie on the frame.
+PixelRange pixels_around(float centre, float radius, int frame_size) {
+    return {std::max(num::to_i32(std::floor(centre - radius)), 0),
+            std::min(num::to_i32(std::ceil(centre + radius)), frame_size - 1)};
+}
+
+// --- Boxes ---
+
+struct BoxLook {
+    Ramp ramp;
+    float grain = 0; // amplitudes
+    float dither = 0;
+};
+
+// Noise coordinates along one axis of a face.
+struct GrainAxis {
+    float offset = 0;
+    float scale = 0;
+    float at(float t) const { return offset + scale * t; }
+};
+
+struct BoxFace {
+    float light = 0;
+    Steps outer;
+    GrainAxis outer_grain;
+    Steps inner;
+    GrainAxis inner_grain;
+};
+
+uint32_t box_shade(const BoxLook& look, float light, float grain, int x, int y) {
+    return shade_of(look.ramp, num::to_i32(std::floor(light + (grain - 0.5F) * look.grain +
+                                                      look.dither * math::dither(x, y))));
+}
+
+// `place` projects the sample at (outer, inner). Gives back how many samples the box may still take.
+template <class Place>
+float draw_box_face(RenderContext& context, const BoxLook& look, const BoxFace& face, float samples, Place place) {
+    const float samples_in_row = face.inner.count();
+    for (float a = face.outer.start; a <= face.outer.end; a += face.outer.step) {
+        if ((samples -= samples_in_row) < 0.0F) break;
+        math::NoiseLine grain(face.outer_grain.at(a));
+        auto row = sample_row<float>(context, [&](float b, int x, int y) {
+            context.material_ids.at(x, y) = 0;
+            return box_shade(look, face.light, grain.at(face.inner_grain.at(b)), x, y);
+        });
+        for (float b = face.inner.start; b <= face.inner.end; b += face.inner.step) row.add(place(a, b), b);
+    }
+    return samples;
+}
+
+bool box_is_outside_frame(const Camera& camera, float x0, float y0, float z0, float x1, float y1, float z1) {
+    const Projected corners[] = {camera.project(x0, y0, z1), camera.project(x1, y0, z1), camera.project(x0, y1, z0),
+                                 camera.project(x1, y1, z0)};
+    const auto [left, right] = std::ranges::minmax(corners, {}, &Projected::x);
+    const auto [top, bottom] = std::ranges::minmax(corners, {}, &Projected::y);
+    return top.y > 282.0F || bottom.y < -2.0F || right.x < -2.0F || left.x > 362.0F;
+}
+
+// --- Balls ---
+
+// The five shades of the skin under a pixel of the ball that wears it.
+const Ramp& skin_shades(const SkinBinding& skin, int x, int y) {
+    const float across = skin.inverse_scale * (static_cast<float>(x) + 0.5F - skin.x);
+    const float down = skin.inverse_scale * (static_cast<float>(y) + 0.5F - skin.y);
+    float u = 0;
+    float v = 0;
+    if (skin.wrap == SkinWrap::Flat) {
+        u = num::clamp(across, -1.0F, 1.0F) * 0.25F;
+        v = 0.5F - 0.5F * down;
+    } else {
+        const float squared = across * across + down * down;
+        u = std::atan2(across, std::sqrt(1.0F - (squared < 1.0F ? squared : 1.0F))) / (2.0F * math::PI);
+        v = 0.5F - std::asin(num::clamp(down, -1.0F, 1.0F)) / math::PI;
+    }
+    return skin.texture->shades_at(u + skin.u_offset, v);
+}
+
+constexpr uint32_t GLOSS_HIGHLIGHT = 0xFFE8FAFF;
+
+struct BallLook {
+    BallFinish finish = BallFinish::Matte;
+    float grain = 0; // amplitudes
+    float dither = 0;
+};
+
+// Light from the upper left, in front; (dx, dy, nz) is the surface normal, dy growing downward.
+float ball_light(const BallLook& look, float dx, float dy, float nz, int x, int y) {
+    float light = num::clamp(-0.55F * dx - 0.6F * dy + 0.58F * nz, 0.0F, 1.0F);
+    if (look.finish == BallFinish::Grain) light += look.grain * (math::hash_pixel(x, y) - 0.5F);
+    if (dy > 0.35F) light = std::max(light, 0.24F * dy + 0.12F); // bounced off the ground
+    return light;
+}
+
+int ball_shade(const BallLook& look, float light, int x, int y) {
+    return num::to_i32(std::floor(4.4F * light + 0.2F + look.dither * math::dither(x, y)));
+}
+
+uint32_t ball_colour(const BallLook& look, const Ramp& ramp, float light, int x, int y) {
+    if (look.finish == BallFinish::Gloss && light > 0.9F) return GLOSS_HIGHLIGHT;
+    if (look.finish == BallFinish::Solid) {
+        return shade_of(ramp, std::max(num::to_i32(std::floor(4.4F * light + 0.2F)), 1));
+    }
+    return shade_of(ramp, ball_shade(look, light, x, y));
+}
+
+// --- Lathes ---
+
+struct ArcPoint {
+    float angle = 0;
+    float cos = 0;
+    float sin = 0;
+    int shade = 0;
+};
+
+// The side of a lathe that faces the camera: toward +y it is lit, toward +x dark.
+constexpr float ARC_START = -1.0F;
+constexpr float ARC_END = 2.5561945F; // excluded
+
+ArcPoint arc_point(float angle) {
+    const float cos = std::cos(angle);
+    const float sin = std::sin(angle);
+    return {angle, cos, sin, num::to_i32(std::round(sin + 2.0F - 0.6F * cos))};
+}
+
+} // namespace
+
+void RenderContext::plot_point(uint32_t pixel, float x, float y, float z) {
+    splat(*this, project(x, y, z), [pixel] { return pixel; });
+}
+
+void RenderContext::draw_box(uint32_t colour, float x0, float y0, float z0, float x1, float y1, float z1,
+                             float grain_seed) {
+    if (box_is_outside_frame(*this, x0, y0, z0, x1, y1, z1)) return;
+    const BoxLook look = {cached_shade_ramp(colour), pick({0.35F, 0.95F, 1.3F}), dither_strength() * 0.5F};
+    const float step = sample_step(*this, 0.045F);
+    const Steps xs(x0, x1, step);
+    const Steps ys(y0, y1, step);
+    const Steps zs(z0, z1, step);
+    // Streaks run along a plank's length.
+    const GrainAxis along = {grain_seed, 0.8F};
+    const GrainAxis across = {0.0F, 9.0F};
+    const bool along_x = x1 - x0 >= y1 - y0;
+    const BoxFace top = {3.4F, xs, along_x ? along : across, ys, along_x ? across : along};
+    const BoxFace front = {2.3F, xs, along, zs, across};
+    const BoxFace side = {1.2F, ys, along, zs, across};
+    with_projection(*this, [&](auto project) {
+        float samples = MAX_SHAPE_SAMPLES;
+        samples = draw_box_face(*this, look, top, samples, [&](float x, float y) { return project(x, y, z1); });
+        samples = draw_box_face(*this, look, front, samples, [&](float x, float z) { return project(x, y1, z); });
+        draw_box_face(*this, look, side, samples, [&](float y, float z) { return project(x1, y, z); });
+    });
+}
+
+void RenderContext::draw_ball(uint32_t colour, BallFinish finish, float x, float y, float z, float radius) {
+    const Ramp ramp = cached_shade_ramp(colour);
+    const SkinBinding* const worn = skin && skin->key_colour == (colour & 0xFFFFFF) ? &*skin : nullptr;
+    const BallLook look = {finish, pick({0.16F, 0.42F, 0.55F}), dither_strength() * 0.7F};
+    const Projected centre = project(x, y, z);
+    const float wanted = radius * zoom * perspective_factor(centre.depth);
+    const float pixels = wanted > 0.75F ? wanted : 0.75F; // NaN gives 0.75
+    const PixelRange rows = pixels_around(centre.y, pixels, FRAME_HEIGHT);
+    const PixelRange columns = pixels_around(centre.x, pixels, FRAME_WIDTH);
+    std::array<float, FRAME_WIDTH> offsets; // of each column from the centre, in radii
+    for (int px = columns.first; px <= columns.last; ++px) {
+        offsets[static_cast<size_t>(px)] = (static_cast<float>(px) + 0.5F - centre.x) / pixels;
+    }
+    for (int py = rows.first; py <= rows.last; ++py) {
+        const float dy = (static_cast<float>(py) + 0.5F - centre.y) / pixels;
+        for (int px = columns.first; px <= columns.last; ++px) {
+            const float dx = offsets[static_cast<size_t>(px)];
+            if (dx * dx + dy * dy > 1.0F) continue;
+            const float nz = std::sqrt(1.0F - dx * dx - dy * dy);
+            const float depth = centre.depth + radius * nz;
+            const auto pixel = static_cast<size_t>(py * FRAME_WIDTH + px);
+            if (!(depth > frame_depth[pixel])) continue;
+            const float light = ball_light(look, dx, dy, nz, px, py);
+            const Ramp& shades = worn ? skin_shades(*worn, px, py) : ramp;
+            if (capture) {
+                capture->push_back({depth, shade_of(shades, ball_shade(look, light, px, py)),
+                                    static_cast<int16_t>(px), static_cast<int16_t>(py)});
+                continue;
+            }
+            frame_depth[pixel] = depth;
+            frame_tags[pixel] = ink_tag;
+            frame_colour[pixel] = ball_colour(look, shades, light, px, py);
+        }
+    }
+}
+
+void RenderContext::draw_disc(uint32_t pixel, float x, float y, float z, float radius) {
+    if (!(radius >= 0.0F)) return;
+    const Steps offsets(-radius, radius, sample_step(*this, 0.08F));
+    const float samples_in_row = offsets.count();
+    with_projection(*this, [&](auto project) {
+        float samples = MAX_SHAPE_SAMPLES;
+        for (float dx = offsets.start; dx <= offsets.end; dx += offsets.step) {
+            if ((samples -= samples_in_row) < 0.0F) return;
+            for (float dy = offsets.start; dy <= offsets.end; dy += offsets.step) {
+                if (dx * dx + dy * dy > radius * radius) continue;
+                splat(*this, project(x + dx, y + dy, z), [pixel] { return pixel; });
+            }
+        }
+    });
+}
+
+void RenderContext::draw_lathe(uint32_t colour, uint8_t material, FunctionRef<float(float)> radius, float x, float y,
+                               float z0, float height) {
+    const Ramp ramp = cached_shade_ramp(colour);
+    const Ramp accent = material == NO_MATERIAL ? ramp : material_shade_ramp(material, colour);
+    const float step = sample_step(*this, 0.08F);
+    const Steps rises(0.0F, height, 0.8F * step);
+    float samples = MAX_SHAPE_SAMPLES;
+    for (float dz = rises.start; dz <= rises.end; dz += rises.step) {
+        const float r = std::fmax(radius(dz / std::fmax(height, 0.01F)), 0.01F);
+        const Steps arc(ARC_START, ARC_END, std::fmin(step / r, 0.5F));
+        if ((samples -= arc.count()) < 0.0F) break;
+        for (float a = arc.start; a < arc.end; a += arc.step) {
+            const ArcPoint point = arc_point(a);
+            splat(*this, project(x + r * point.cos, y + r * point.sin, z0 + dz), [&] {
+                if (material == NO_MATERIAL) return shade_of(ramp, point.shade);
+                return math::material_pattern(static_cast<MaterialKind>(material), ramp, accent, point.shade,
+                                              x + y + r * a, z0 + dz);
+            });
+        }
+    }
+    draw_disc(ramp[3], x, y, z0 + height, radius(1.0F));
+}
+
+void RenderContext::draw_tuft(const Ramp& ramp, int base, float x, float y, float z, float horizontal_radius,
+                              float vertical_radius, float seed) {
+    for (int i = 0; i < 14; ++i) {
+        const float s = seed + 1.37F * static_cast<float>(i);
+        const float angle = 2.0F * math::PI * math::hash2(s, 1.1F);
+        const float height = 2.0F * math::hash2(s, 2.3F) - 1.0F;
+        const float reach = horizontal_radius * std::sqrt(math::hash2(s, 3.7F));
+        const float squeeze = 1.0F - 0.35F * (height * height);
+        const float dx = reach * std::cos(angle) * squeeze;
+        const float dy = reach * std::sin(angle) * 0.82F * squeeze;
+        const float dz = vertical_radius * height;
+        int shade = base + 2;
+        if (dz < -0.35F * vertical_radius) --shade;
+        else if (dz > 0.3F * vertical_radius) ++shade;
+        if (dx < -0.25F * horizontal_radius) ++shade; // the left side is lighter
+        const uint32_t pixel = shade_of(ramp, shade);
+        plot_point(pixel, x + dx, y + dy, z + dz);
+        plot_point(pixel, x + dx + 0.055F, y + dy, z + dz + 0.02F);
+    }
+}
+
+void RenderContext::cast_shadow_blob(uint8_t intensity, float x, float y, float height, float radius, float softness) {
+    if (RENDER_SETTINGS.shadow_pct == 0) return;
+    const float softened = softness * static_cast<float>(RENDER_SETTINGS.dither_pct) / 60.0F;
+    const float dither = RENDER_SETTINGS.soft_shadows ? softened : 0.0F;
+    const Projected centre = project(x + height * shadow_dx, y + height * shadow_dy, 0.0F);
+    const float half_width = radius * zoom * perspective_factor(centre.depth) * 1.05F;
+    if (!(half_width > 0.0001F)) return;
+    const float half_height = elev_sin * half_width + 1.0F;
+    const PixelRange rows = pixels_around(centre.y, half_height, FRAME_HEIGHT);
+    const PixelRange columns = pixels_around(centre.x, half_width, FRAME_WIDTH);
+    std::array<float, FRAME_WIDTH> squares; // of each column's distance from the centre, in radii
+    for (int px = columns.first; px <= columns.last; ++px) {
+        const float dx = (static_cast<float>(px) + 0.5F - centre.x) / half_width;
+        squares[static_cast<size_t>(px)] = dx * dx;
+    }
+    for (int py = rows.first; py <= rows.last; ++py) {
+        const float dy = (static_cast<float>(py) + 0.5F - centre.y) / half_height;
+        for (int px = columns.first; px <= columns.last; ++px) {
+            if (!(dy * dy + squares[static_cast<size_t>(px)] + dither * math::dither(px, py) <= 1.0F)) continue;
+            uint8_t& mask = shadow_mask.at(px, py);
+            mask = std::max(mask, intensity);
+        }
+    }
+}
