@@ -28,7 +28,7 @@ struct CartReader {
     }
 };
 
-// All of a cart, whatever its place.
+// All of a cart. A main cart's levels and interiors are read with it as the outer cart.
 CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace place);
 
 // The place in the record's skin list of the skin that a prop, an entity or the player wears, counted from 1; 0 for
@@ -58,10 +58,7 @@ void read_weather(CartReader& reader); // with the time of day, the ground's cov
 void read_decor(CartReader& reader);
 void read_terrain(CartReader& reader);
 
-// --- Modes ---
-
 void read_modes(CartReader& reader);
-void read_nested_carts(CartReader& reader); // levels and interiors
 
 // --- Own models and pictures ---
 

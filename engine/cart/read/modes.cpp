@@ -1,4 +1,4 @@
-// What kind of game a cart is, what weather it has, and the carts inside it.
+// What kind of game a cart is, what weather and decor it has, and its sprites.
 #include "engine/cart/read/blocks.h"
 
 #include <algorithm>
@@ -138,27 +138,6 @@ void read_modes(CartReader& reader) {
     record.wave_size = lenient_int<uint32_t>(reader.inherited("wave_size"), 5, 2, 24);
     record.auto_fire = lenient_bool(reader.inherited("auto_fire")).value_or(record.wave_mode == WaveMode::survivor);
     record.high_score = lenient_bool(reader.inherited("high_score")).value_or(is_score_run(record));
-}
-
-// --- Carts inside the cart ---
-
-namespace {
-
-std::vector<CartRecord> read_carts(const CartReader& outer, std::string_view key, CartPlace place, size_t limit) {
-    const std::span<const JsonValue> list = json::get(outer.json, key).items();
-    std::vector<CartRecord> carts;
-    for (const JsonValue& cart : list.first(std::min(limit, list.size()))) {
-        carts.push_back(read_cart(cart, outer.json, place));
-    }
-    return carts;
-}
-
-} // namespace
-
-void read_nested_carts(CartReader& reader) {
-    if (reader.place != CartPlace::main) return;
-    reader.record.levels = read_carts(reader, "levels", CartPlace::level, 6);
-    reader.record.interiors = read_carts(reader, "interiors", CartPlace::interior, 4);
 }
 
 // --- Pictures drawn in letters ---
