@@ -1,0 +1,63 @@
+// The picture of a running cart on the plain isometric engine. A bake paints the world once (ground, props, decor);
+// each frame then puts that picture back and draws what lives in it.
+//
+// Ground points are (x, y) here and heights come third, as the render context has them; the running cart calls the same
+// ground point (x, z).
+#pragma once
+
+#include "engine/cart/cart_game.h"
+#include "engine/render/render_context.h"
+
+#include <array>
+#include <cstdint>
+
+namespace cart_render {
+
+// --- World (bake.cpp, tiles.cpp, ground.cpp, ground_materials.cpp) ---
+
+// Drops the engine and scene states of the game and builds those that its record needs; clears `rebake`.
+void bake(CartGame& game, RenderContext& context);
+// Where a world point stands in a picture of the whole world, 10 pixels to the unit.
+std::array<float, 2> project(uint32_t width, uint32_t height, const RenderContext& context, float x, float y, float z);
+// The ground point of the survivor camp.
+std::array<float, 2> camp_spot(const CartGame& game);
+// Paints the whole world into a canvas larger than the screen, on two threads.
+void render_bands(WorldCanvas& canvas, RenderContext& context);
+void ground_pass(const CartGame& game, RenderContext& context);
+
+// --- Props and decor (objects.cpp, object_bounds.cpp) ---
+
+void draw_world_object(const CartRecord& record, RenderContext& context);
+bool object_on_screen(const RenderContext& context, const CartProp& prop);
+// The ink tag of an outline in a darker tone of a colour, with the strength in the top byte.
+uint32_t derived_ink(uint32_t colour, uint8_t strength);
+
+// --- Who lives there (actors.cpp, actor_figures.cpp, actor_items.cpp) ---
+
+void draw_actor(const CartGame& game, RenderContext& context, const Actor& actor, uint32_t index);
+void draw_player(const CartGame& game, RenderContext& context);
+
+// --- Weapons (weapons.cpp) ---
+
+void draw_weapon_grip(RenderContext& context, Vec3 a, Vec3 b, float radius_a, float radius_b);
+void draw_weapon_blade(RenderContext& context, Vec3 a, Vec3 b, float radius_a, float radius_b);
+
+} // namespace cart_render
+
+// Set pieces of the modes, drawn into the live frame.
+namespace modes {
+void draw_cricket_match(const CartGame& game, RenderContext& context);  // view/cricket.cpp
+void draw_gondola(const CartGame& game, RenderContext& context);        // view/gondola.cpp
+void draw_lantern_lights(const CartGame& game, RenderContext& context); // view/heist.cpp
+} // namespace modes
+namespace tactics {
+void draw_board_overlay(const CartGame& game, RenderContext& context); // view/tactics.cpp
+} // namespace tactics
+namespace sky_orchard {
+void draw_set_piece(RenderContext& context, float time); // view/sky_orchard.cpp
+} // namespace sky_orchard
+namespace roguelike {
+void draw_hero(const CartGame& game, RenderContext& context);       // view/survivor_hero.cpp
+void draw_pickups(const CartGame& game, RenderContext& context);    // view/survivor_field.cpp
+void draw_camp_scene(const CartGame& game, RenderContext& context); // view/survivor_camp.cpp
+} // namespace roguelike
