@@ -32,4 +32,12 @@ constexpr uint32_t swap_red_blue(uint32_t packed) {
     return (packed & 0xFF00FF00) | (packed & 0xFF) << 16 | (packed >> 16 & 0xFF);
 }
 
+// Goes the given part of 256 toward another colour; opaque.
+constexpr uint32_t blend(uint32_t pixel, uint32_t toward, uint32_t part) {
+    const uint32_t kept = 256 - part;
+    const uint32_t red_blue = ((pixel & 0xFF00FF) * kept + (toward & 0xFF00FF) * part) >> 8 & 0xFF00FF;
+    const uint32_t green = ((pixel & 0xFF00) * kept + (toward & 0xFF00) * part) >> 8 & 0xFF00;
+    return red_blue | green | OPAQUE;
+}
+
 } // namespace colour

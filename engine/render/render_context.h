@@ -15,6 +15,7 @@
 #include "engine/render/render_settings.h"
 
 #include <array>
+#include <bit>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -23,6 +24,11 @@
 // Depth grows toward the viewer; anything below EMPTY_BELOW is empty.
 inline constexpr float EMPTY_DEPTH = -1e9F;
 inline constexpr float EMPTY_BELOW = -1e8F;
+
+// Depths are copied from layer to layer, so equal ones have equal bits. The handheld compares integers sooner than
+// floats, and many at once.
+constexpr uint32_t depth_bits(float depth) { return std::bit_cast<uint32_t>(depth); }
+constexpr bool same_depth(float a, float b) { return depth_bits(a) == depth_bits(b); }
 
 // An ink tag is an outline colour in the low 24 bits with its strength in the top byte; these two are special.
 inline constexpr uint32_t INK_FROM_PIXEL = 0;

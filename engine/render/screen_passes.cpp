@@ -8,7 +8,6 @@
 #include "engine/render/render_context.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstring>
 #include <optional>
@@ -17,10 +16,6 @@ namespace {
 
 // --- Comparing depths ---
 
-// Depths are copied from layer to layer, so equal ones have equal bits; the handheld compares integers in vectors,
-// but not floats.
-uint32_t bits(float depth) { return std::bit_cast<uint32_t>(depth); }
-bool same_depth(float a, float b) { return bits(a) == bits(b); }
 bool is_empty(float depth) { return depth < EMPTY_BELOW; }
 
 // Most of a frame is as it was baked: passes over moving things look at this many pixels at once.
@@ -29,7 +24,7 @@ static_assert(FRAME_WIDTH % RUN == 0);
 
 bool same_run(const float* __restrict a, const float* __restrict b) {
     uint32_t differing = 0;
-    for (int i = 0; i < RUN; ++i) differing |= bits(a[i]) ^ bits(b[i]);
+    for (int i = 0; i < RUN; ++i) differing |= depth_bits(a[i]) ^ depth_bits(b[i]);
     return differing == 0;
 }
 
@@ -124,7 +119,7 @@ void RenderContext::apply_ambient_occlusion() {
     const bool dithered = RENDER_SETTINGS.dither_pct > 0;
 
     Layer<uint8_t> covered; // 1 where something stands on the ground
-    for (size_t i = 0; i < FRAME_PIXELS; ++i) covered[i] = bits(frame_depth[i]) != bits(ground_depth[i]);
+    for (size_t i = 0; i < FRAME_PIXELS; ++i) covered[i] = !same_depth(frame_depth[i], ground_depth[i]);
 
     std::array<uint8_t, FRAME_WIDTH> counts;
     for (size_t y = OCCLUSION_REACH; y < FRAME_HEIGHT - OCCLUSION_REACH; ++y) {
@@ -239,7 +234,7 @@ namespace {
 constexpr uint32_t TONES[4] = {0, colour::rgb(36, 32, 34), colour::rgb(58, 34, 24), colour::rgb(28, 38, 58)};
 
 std::optional<InkJob> ink_job(const InkLayers& layers) {
-    const float amount = static_cast<float>(RENDER_SETTINGS.ink_pct) / 100.0F;
+    const float amount = static_cast<float>(std::min<uint8_t>(RENDER_SETTINGS.ink_pct, 100)) / 100.0F;
     if (amount <= 0.001F) return std::nullopt;
     const uint8_t tone = RENDER_SETTINGS.ink_tone;
     return InkJob{layers,
@@ -250,6 +245,17 @@ std::optional<InkJob> ink_job(const InkLayers& layers) {
                   tone < std::size(TONES) ? tone : uint8_t{0}};
 }
 
+// How sharply the surface bends at a pixel, along the row and along the column: below 0 where the pixel stands out.
+struct Bends {
+    float across;
+    float down;
+};
+
+Bends bends_at(const float* pixel, int width) {
+    const float doubled = 2.0F * *pixel;
+    return {pixel[-1] + pixel[1] - doubled, pixel[-width] + pixel[width] - doubled};
+}
+
 // How far a pixel stands out from one neighbour, less how far the neighbour opposite stands out from the pixel: on
 // a slope these cancel out.
 float ledge(float depth, float neighbour, float opposite) {
@@ -257,31 +263,20 @@ float ledge(float depth, float neighbour, float opposite) {
     return depth - neighbour - (rise > 0 ? rise : 0);
 }
 
-// 0 on even surfaces, which most pixels show.
 uint32_t ink_strength(const InkJob& job, const float* pixel) {
     const float depth = *pixel;
+    if (is_empty(depth)) return 0;
     const float left = pixel[-1];
     const float right = pixel[1];
     const float above = pixel[-job.width];
     const float below = pixel[job.width];
-    const float bend_across = left + right - 2.0F * depth;
-    const float bend_down = above + below - 2.0F * depth;
-    // An outline is a still sharper bend than a crease.
-    if (!(bend_across < -job.crease_step) && !(bend_down < -job.crease_step)) return 0;
-    if (is_empty(depth)) return 0;
     if (ledge(depth, below, above) > job.outline_step || ledge(depth, above, below) > job.outline_step ||
         ledge(depth, right, left) > job.outline_step || ledge(depth, left, right) > job.outline_step) {
         return job.outline_strength;
     }
     const auto is_crease = [&](float bend) { return bend > -job.outline_step && bend < -job.crease_step; };
-    return is_crease(bend_across) || is_crease(bend_down) ? job.crease_strength : 0;
-}
-
-uint32_t blended(uint32_t pixel, uint32_t ink, uint32_t strength) {
-    const uint32_t keep = 256 - strength;
-    return colour::pixel((strength * colour::red(ink) + keep * colour::red(pixel)) >> 8,
-                         (strength * colour::green(ink) + keep * colour::green(pixel)) >> 8,
-                         (strength * colour::blue(ink) + keep * colour::blue(pixel)) >> 8);
+    const Bends bends = bends_at(pixel, job.width);
+    return is_crease(bends.across) || is_crease(bends.down) ? job.crease_strength : 0;
 }
 
 // A darker, more saturated version of the pixel's own colour.
@@ -297,32 +292,39 @@ uint32_t ink_of_pixel(uint32_t pixel) {
 }
 
 uint32_t inked(const InkJob& job, uint32_t pixel, uint32_t tag, uint32_t strength) {
-    if (job.tone != 0) return blended(pixel, TONES[job.tone], strength);
+    if (job.tone != 0) return colour::blend(pixel, TONES[job.tone], strength);
     if (tag == INK_NEVER) return pixel;
-    if (tag == INK_FROM_PIXEL) return blended(pixel, ink_of_pixel(pixel), strength * 172 >> 8);
+    if (tag == INK_FROM_PIXEL) return colour::blend(pixel, ink_of_pixel(pixel), strength * 172 >> 8);
     const uint32_t tagged_strength = (tag >> 24) * strength >> 8;
-    return tagged_strength == 0 ? pixel : blended(pixel, tag, tagged_strength);
+    return tagged_strength == 0 ? pixel : colour::blend(pixel, tag, tagged_strength);
 }
 
+// MOVING: only what has moved in front of the static layer.
+template <bool MOVING>
 void ink_span(const InkJob& job, uint32_t* colours, int row, int from, int to) {
-    const auto row_start = static_cast<size_t>(row) * static_cast<size_t>(job.width);
+    const int width = job.width;
+    const auto row_start = static_cast<size_t>(row) * static_cast<size_t>(width);
+    const float* const depths = job.depth + row_start;
+    const float* const static_depths = job.static_depth + (MOVING ? row_start : 0);
+    // Outlines are still sharper bends than creases. Compared as integers, which is quicker, negative floats come
+    // after all others, the largest last.
+    const uint32_t even = depth_bits(-job.crease_step);
     for (int x = from; x < to; ++x) {
-        const size_t pixel = row_start + static_cast<size_t>(x);
-        const uint32_t strength = ink_strength(job, job.depth + pixel);
-        if (strength == 0) continue;
-        if (job.static_depth && same_depth(job.depth[pixel], job.static_depth[pixel])) continue;
-        colours[x] = inked(job, colours[x], job.tags[pixel], strength);
+        if (MOVING && same_depth(depths[x], static_depths[x])) continue;
+        const Bends bends = bends_at(depths + x, width);
+        if (depth_bits(bends.across) <= even && depth_bits(bends.down) <= even) continue;
+        const uint32_t strength = ink_strength(job, depths + x);
+        if (strength != 0) colours[x] = inked(job, colours[x], job.tags[row_start + static_cast<size_t>(x)], strength);
     }
 }
 
-// Inks only what has moved in front of the static layer.
 void ink_moving_row(const InkJob& job, uint32_t* colours, int row) {
-    const auto row_start = static_cast<size_t>(row) * static_cast<size_t>(job.width);
+    const size_t row_start = static_cast<size_t>(row) * static_cast<size_t>(job.width);
     for (int start = 0; start < job.width; start += RUN) {
         const size_t first = row_start + static_cast<size_t>(start);
         const bool whole = start + RUN <= job.width;
         if (whole && same_run(job.depth + first, job.static_depth + first)) continue;
-        ink_span(job, colours, row, std::max(start, 1), std::min(start + RUN, job.width - 1));
+        ink_span<true>(job, colours, row, std::max(start, 1), std::min(start + RUN, job.width - 1));
     }
 }
 
@@ -331,7 +333,7 @@ void ink_moving_row(const InkJob& job, uint32_t* colours, int row) {
 void ink_outline_rows(const InkJob& job, uint32_t* rows, int first_row, int end_row) {
     for (int row = first_row; row < end_row; ++row, rows += job.width) {
         if (job.static_depth) ink_moving_row(job, rows, row);
-        else ink_span(job, rows, row, 1, job.width - 1);
+        else ink_span<false>(job, rows, row, 1, job.width - 1);
     }
 }
 

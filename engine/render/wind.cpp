@@ -1,37 +1,63 @@
 #include "engine/render/wind.h"
 
 #include "engine/base/number.h"
+#include "engine/render/math.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace {
 
 int nearest(float value) { return num::to_i32(std::round(value)); }
 
-bool bare_ground(const RenderContext& context, size_t pixel) {
-    const uint8_t material = context.material_ids[pixel];
-    return (material == 0 || material == MATERIAL_GRASS) &&
-           context.frame_depth[pixel] == context.ground_depth[pixel];
+// The sine to within 1e-7, at a quarter of the cost of std::sin.
+float sine(float angle) {
+    constexpr float ROUNDER = 0x1.8p23F; // what is added to it loses its fraction
+    constexpr float PI_HIGH = 201.0F / 64;
+    constexpr float PI_MIDDLE = 2029.0F / (1 << 21);
+    constexpr float PI_LOW = 1.5099580e-7F;
+    const float counted = angle * (1 / math::PI) + ROUNDER; // half turns, in the low bits
+    const float half_turns = counted - ROUNDER;
+    const float rest = angle - half_turns * PI_HIGH - half_turns * PI_MIDDLE - half_turns * PI_LOW;
+    const uint32_t odd_turn = std::bit_cast<uint32_t>(counted) << 31; // turns the sign around
+    const float x = std::bit_cast<float>(std::bit_cast<uint32_t>(rest) ^ odd_turn);
+    const float square = x * x;
+    const float tail = -0.00019822736F + square * 2.6347446e-6F;
+    return x + x * square * (-0.16666666F + square * (0.0083332421F + square * tail));
 }
 
 } // namespace
 
-void wind::draw_blade(RenderContext& context, const Glint& blade, int x, int y, const Ramp& ramp, float time,
-                      float strength) {
-    const float gust = strength * (std::sin(0.8F * time + blade.phase) +
-                                   0.5F * std::sin(2.1F * time + 2.3F * blade.phase)) +
-                       (strength - 1) * 0.8F;
-    const float lean = 0.95F * gust;
-    const int shade = blade.shade + (gust > 1 ? 1 : 0);
-    for (int i = 1; i <= blade.length; ++i) {
-        const int column = x + nearest(lean * static_cast<float>(i) / 3);
-        const int row = y - i;
-        if (!inside_frame(column, row)) continue;
-        const size_t pixel = static_cast<size_t>(row * FRAME_WIDTH + column);
-        if (!bare_ground(context, pixel)) continue;
-        const bool tip = i == blade.length && blade.tip_colour != 0;
-        context.frame_colour[pixel] = tip ? blade.tip_colour : shade_of(ramp, std::max(i + shade, 1));
+void wind::draw_grass(RenderContext& context, const Grass& grass, int left, int top, float time, float strength) {
+    uint32_t* const colours = context.frame_colour.data();
+    const float* const depths = context.frame_depth.data();
+    const float* const ground = context.ground_depth.data();
+    const uint8_t* const materials = context.material_ids.data();
+    const float slow = 0.8F * time;
+    const float quick = 2.1F * time;
+    const float bias = (strength - 1) * 0.8F;
+    for (const Glint& blade : grass.blades) {
+        const int x = blade.x - left;
+        const int y = blade.y - top;
+        if (x < -2 || x > FRAME_WIDTH + 1 || y < 1 || y > FRAME_HEIGHT + 3) continue;
+        const Ramp& ramp = grass.shaded[blade.pixel] ? grass.shaded_ramp : grass.lit_ramp;
+        const float gust = strength * (sine(slow + blade.phase) + 0.5F * sine(quick + 2.3F * blade.phase)) + bias;
+        const int shade = blade.shade + (gust > 1 ? 1 : 0);
+        // The tip leans by 0.95 * gust pixels and the others less, each rounded. All of them round up at a whole
+        // number of twelfths.
+        const int twelfths = num::to_i32(0.95F * gust * 12);
+        const int half = twelfths < 0 ? -18 : 18;
+        for (int i = 1; i <= blade.length; ++i) {
+            const int column = x + (twelfths * i + half) / 36;
+            const int row = y - i;
+            if (!inside_frame(column, row)) continue;
+            const int pixel = row * FRAME_WIDTH + column;
+            if (materials[pixel] != 0 && materials[pixel] != MATERIAL_GRASS) continue;
+            if (!same_depth(depths[pixel], ground[pixel])) continue;
+            const bool tip = i == blade.length && blade.tip_colour != 0;
+            colours[pixel] = tip ? blade.tip_colour : shade_of(ramp, std::max(i + shade, 1));
+        }
     }
 }
 

@@ -4,11 +4,19 @@
 
 #include "engine/render/render_context.h"
 
+#include <vector>
+
 namespace wind {
 
-// Draws the blade where bare ground shows. (x, y) is its root on the screen, which may lie outside the frame.
-void draw_blade(RenderContext& context, const Glint& blade, int x, int y, const Ramp& ramp, float time,
-                float strength);
+// Grass of a picture: where it grows, and where the ground is in shadow, by the blades' pixel indices.
+struct Grass {
+    const std::vector<Glint>& blades;
+    const uint8_t* shaded;
+    const Ramp& lit_ramp;
+    const Ramp& shaded_ramp;
+};
+// Draws the blades where bare ground shows; (left, top) is the corner of the frame in the picture.
+void draw_grass(RenderContext& context, const Grass& grass, int left, int top, float time, float strength);
 
 struct Sway {
     float lean = 0; // along x, in world units; shadows follow it

@@ -101,13 +101,8 @@ WorldPixel world_tiles::show_window(RenderContext& context, int world_width, int
 
 void world_tiles::draw_glints(const WorldLayers& picture, const std::vector<Glint>& glints, const Ramp& lit,
                               const Ramp& shaded, RenderContext& context, WorldPixel window, float time) {
-    for (const Glint& blade : glints) {
-        const int x = blade.x - window[0];
-        const int y = blade.y - window[1];
-        if (x < -2 || x > FRAME_WIDTH + 1 || y < 1 || y > FRAME_HEIGHT + 3) continue;
-        const bool in_shadow = picture.baked_shadow_mask[static_cast<size_t>(blade.pixel)] != 0;
-        wind::draw_blade(context, blade, x, y, in_shadow ? shaded : lit, time, 1);
-    }
+    const wind::Grass grass = {glints, picture.baked_shadow_mask.data(), lit, shaded};
+    wind::draw_grass(context, grass, window[0], window[1], time, 1);
 }
 
 void world_tiles::draw_sprites(const std::vector<AnimatedSprite>& sprites, RenderContext& context, WorldPixel window,
