@@ -137,18 +137,18 @@ struct TreeRecord {
     float lean_y = 0;
 };
 
-// A vaulted block of one material.
+// A vaulted block of one material: an arched bridge, walked from end to end of its width.
 struct MaterialBlock {
     float x = 0;
     float y = 0;
-    float half_width = 0; // across the vault; negative: only posts, low panels and poles
+    float half_width = 0; // across the vault, half the length of a bridge; negative: only posts, low panels and poles
     float half_depth = 0; // along the vault
     float height = 0;     // roof rise above the eaves
     uint8_t red = 0;
     uint8_t green = 0;
     uint8_t blue = 0;
     uint8_t material = 0;
-    uint8_t orientation = 0; // 0: the vault runs along x; else along y
+    uint8_t orientation = 0; // 0: the vault runs along x, a bridge along y; else the other way round
     uint8_t canopy = 0;      // poles at both ends carry a tiled canopy
 };
 

@@ -88,6 +88,12 @@ SampleRow<Mark, Shade> sample_row(RenderContext& context, Shade shade) {
     return {context, shade};
 }
 
+// World steps shrink as the camera comes nearer, so that samples stay as close together on the screen.
+inline float sample_step(const Camera& camera, float base) {
+    const float step = camera.zoom > 10.0F ? base * 10.0F / camera.zoom : base;
+    return camera.perspective > 0.0F ? step * 0.68F : step;
+}
+
 // The values from `start` to `end` by repeated addition: for (float t = s.start; t <= s.end; t += s.step).
 struct Steps {
     float start = 0;

@@ -23,12 +23,6 @@ float pick(const ByDetail& values) {
 // 60 percent is the neutral strength.
 float dither_strength() { return static_cast<float>(RENDER_SETTINGS.dither_pct) / 60.0F; }
 
-// World steps shrink as the camera comes nearer, so that samples stay as close together on the screen.
-float sample_step(const Camera& camera, float base) {
-    const float step = camera.zoom > 10.0F ? base * 10.0F / camera.zoom : base;
-    return camera.perspective > 0.0F ? step * 0.68F : step;
-}
-
 struct PixelRange {
     int first = 0;
     int last = -1;

@@ -1,0 +1,56 @@
+// How the limbs of a figure bend: from a shoulder or hip and the joint angles to points in the world.
+#pragma once
+
+#include "engine/base/vec.h"
+
+// A point in the figure's own directions, before scaling.
+struct BodyPoint {
+    float forward = 0;
+    float side = 0; // to its left
+    float up = 0;
+};
+
+// Where the figure stands and which way it faces.
+struct BodyFrame {
+    Vec3 origin;
+    float cos = 1; // of the yaw
+    float sin = 0;
+    float scale = 1;
+
+    Vec3 world(BodyPoint point) const {
+        return {
+            origin.x + scale * (cos * point.forward - sin * point.side),
+            origin.y + scale * (sin * point.forward + cos * point.side),
+            origin.z + scale * point.up,
+        };
+    }
+};
+
+struct LegAngles {
+    float swing = 0; // forward
+    float knee = 0;  // negative counts as 0
+    float spread = 0;
+};
+
+struct LegJoints {
+    Vec3 knee;
+    Vec3 foot;
+    Vec3 toe;
+};
+
+struct ArmAngles {
+    float swing = 0; // forward
+    float raise = 0; // sideways
+    float elbow = 0;
+    float twist = 0; // turns the forearm inward
+};
+
+struct ArmJoints {
+    Vec3 elbow;
+    Vec3 hand;
+};
+
+// `side` is +1 for the left limb and -1 for the right one.
+LegJoints figure_leg_pose(float side, const LegAngles& leg, BodyPoint hip, const BodyFrame& body);
+ArmJoints figure_arm_pose(float side, const ArmAngles& arm, BodyPoint shoulder, const BodyFrame& body,
+                          float shoulder_turn, float side_bend);
