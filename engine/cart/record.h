@@ -7,6 +7,7 @@
 #include "engine/base/vec.h"
 #include "engine/cart/custom_model.h"
 #include "engine/cart/terrain.h"
+#include "engine/figure/outfit.h"
 #include "engine/kit/prefab.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/colour.h"
@@ -129,26 +130,6 @@ enum class EntityLook : uint8_t {
 };
 enum class MoveKind : uint8_t { still, wander, chase, flee, patrol, orbit, bounce, flank, charge, hop, shoot };
 enum class AnimStyle : uint8_t { normal, bounce, floating, sway };
-enum class HatKind : uint8_t { none, straw, cap, turban, helmet, scarf, crown, pointed };
-enum class HairStyle : uint8_t { plain, long_hair, bun, braid, bald, beard };
-enum class Garment : uint8_t { plain, saree, robe, apron, cape, armor };
-
-struct FigurePalette {
-    RGB shirt;
-    RGB stripe;
-    RGB legs;
-    RGB hair;
-    RGB skin;
-
-    bool operator==(const FigurePalette&) const = default;
-};
-
-struct Outfit {
-    HairStyle hair = HairStyle::plain;
-    Garment garment = Garment::plain;
-    HatKind hat = HatKind::none;
-    RGB accent;
-};
 
 struct CartPlayer {
     PlayerAction action = PlayerAction::none;

@@ -37,8 +37,7 @@ Gait gait_of(const FigurePose& pose) {
     float swing = v[ARM_SWING_R] - v[ARM_SWING_L];
     if (std::fabs(swing) > 0.09F && std::fabs(v[ARM_SWING_R] + v[ARM_SWING_L]) < 1.2F)
         gait.shift = num::clamp(0.55F * swing, -0.48F, 0.48F);
-    gait.bob = gait.walk > 0 ? gait.walk * (0.03F - 0.07F * std::fabs(std::sin(v[WALK_PHASE])))
-                             : 0.08F * std::fabs(gait.shift);
+    gait.bob = gait.walk > 0 ? figure_walking_bob(pose) : 0.08F * std::fabs(gait.shift);
     return gait;
 }
 
@@ -104,33 +103,6 @@ Leg leg_of(const FigurePose& pose, const Gait& gait, size_t i, BodyPoint hip, co
 // A point `reach` to one side of the centre, on a line turned about the vertical.
 BodyPoint beside(BodyPoint centre, float reach, float turn) {
     return {centre.forward - reach * std::sin(turn), centre.side + reach * std::cos(turn), centre.up};
-}
-
-struct Torso {
-    BodyPoint hip;
-    BodyPoint chest;
-    BodyPoint neck;
-    BodyPoint head;
-};
-
-Torso torso_of(const FigurePose& pose, float bob) {
-    const auto& v = pose.values;
-    float lean = v[TORSO_PITCH], bend = v[SIDE_LEAN], nod = v[TORSO_PITCH] + v[HEAD_PITCH];
-    Torso torso;
-    torso.hip = {v[HIP_FORWARD] - 0.15F * v[CROUCH], v[HIP_SIDE], 1.28F - 0.4F * v[CROUCH] + bob + v[HIP_LIFT]};
-    torso.chest = {
-        torso.hip.forward + 0.95F * std::sin(lean),
-        torso.hip.side + 0.95F * std::sin(bend),
-        torso.hip.up + 0.95F * std::cos(lean) * std::cos(bend),
-    };
-    torso.neck = torso.chest;
-    torso.neck.up += 0.08F * std::cos(lean);
-    torso.head = {
-        torso.chest.forward + 0.32F * std::sin(nod),
-        torso.chest.side + 0.24F * std::sin(bend),
-        torso.neck.up + 0.28F * std::cos(nod),
-    };
-    return torso;
 }
 
 // --- Painting ---
@@ -208,6 +180,37 @@ ArmJoints hanging_arm(float side, float swing, BodyPoint shoulder, const BodyFra
 
 } // namespace
 
+BodyFrame figure_frame(const FigurePose& pose, float x, float y, float yaw) {
+    const auto& v = pose.values;
+    return {{x, y, v[BASE_Z]}, std::cos(yaw), std::sin(yaw), v[SCALE] == 0 ? 1 : v[SCALE]};
+}
+
+BodyTorso figure_torso(const FigurePose& pose, float bob) {
+    const auto& v = pose.values;
+    float lean = v[TORSO_PITCH], bend = v[SIDE_LEAN], nod = v[TORSO_PITCH] + v[HEAD_PITCH];
+    BodyTorso torso;
+    torso.hip = {v[HIP_FORWARD] - 0.15F * v[CROUCH], v[HIP_SIDE], 1.28F - 0.4F * v[CROUCH] + bob + v[HIP_LIFT]};
+    torso.chest = {
+        torso.hip.forward + 0.95F * std::sin(lean),
+        torso.hip.side + 0.95F * std::sin(bend),
+        torso.hip.up + 0.95F * std::cos(lean) * std::cos(bend),
+    };
+    torso.neck = torso.chest;
+    torso.neck.up += 0.08F * std::cos(lean);
+    torso.head = {
+        torso.chest.forward + 0.32F * std::sin(nod),
+        torso.chest.side + 0.24F * std::sin(bend),
+        torso.neck.up + 0.28F * std::cos(nod),
+    };
+    return torso;
+}
+
+float figure_walking_bob(const FigurePose& pose) {
+    const float walk = num::clamp(pose.values[WALK_AMOUNT], 0.0F, 1.0F);
+    if (pose.leg_angles || !(walk > 0)) return 0;
+    return walk * (0.03F - 0.07F * std::fabs(std::sin(pose.values[WALK_PHASE])));
+}
+
 LegJoints figure_leg_pose(float side, const LegAngles& leg, BodyPoint hip, const BodyFrame& body) {
     constexpr float THIGH = 0.62F, SHIN = 0.59F, LOWEST_FOOT = 0.07F;
     float shin_swing = leg.swing - std::fmax(leg.knee, 0.0F);
@@ -252,10 +255,10 @@ ArmJoints figure_arm_pose(float side, const ArmAngles& arm, BodyPoint shoulder, 
 FigureJoints RenderContext::draw_figure(const FigurePose& pose, const FigureColours& colours, float x, float y,
                                         float yaw) {
     const auto& v = pose.values;
-    BodyFrame body = {{x, y, v[BASE_Z]}, std::cos(yaw), std::sin(yaw), v[SCALE] == 0 ? 1 : v[SCALE]};
+    BodyFrame body = figure_frame(pose, x, y, yaw);
     BodyPainter painter = {*this, colours, body.scale};
     Gait gait = gait_of(pose);
-    Torso torso = torso_of(pose, gait.bob);
+    BodyTorso torso = figure_torso(pose, gait.bob);
     FigureJoints joints;
     joints[0] = body.world(torso.hip);
     joints[3] = body.world(torso.head);

@@ -1,7 +1,9 @@
-// How the limbs of a figure bend: from a shoulder or hip and the joint angles to points in the world.
+// How a figure is built: from its pose to the points of its torso, and from a shoulder or hip and the joint angles to
+// points in the world.
 #pragma once
 
 #include "engine/base/vec.h"
+#include "engine/render/render_context.h"
 
 // A point in the figure's own directions, before scaling.
 struct BodyPoint {
@@ -25,6 +27,21 @@ struct BodyFrame {
         };
     }
 };
+
+BodyFrame figure_frame(const FigurePose& pose, float x, float y, float yaw);
+
+struct BodyTorso {
+    BodyPoint hip;
+    BodyPoint chest;
+    BodyPoint neck;
+    BodyPoint head;
+};
+
+// `bob` raises all of it.
+BodyTorso figure_torso(const FigurePose& pose, float bob);
+
+// How far the hips of a walker rise; 0 for a pose with leg angles or without a walk amount.
+float figure_walking_bob(const FigurePose& pose);
 
 struct LegAngles {
     float swing = 0; // forward
