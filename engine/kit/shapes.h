@@ -30,14 +30,6 @@ std::optional<float> roof_height(const RoofSpec& roof, float u, float v);
 void draw_dome(RenderContext& context, MaterialKind material, uint32_t colour, float x0, float y0, float x1, float y1,
                float base_z, FunctionRef<std::optional<float>(float u, float v)> height);
 
-// The wall of a turned thing, open at the top; RenderContext::draw_lathe draws one with its lid. `radius` is asked at
-// fractions of the height. `shade` turns a step of the ramp (it may lie outside it) and a point of the unrolled wall
-// into a pixel.
-void turned_band(RenderContext& context, float x, float y, float z, float height, FunctionRef<float(float)> radius,
-                 FunctionRef<uint32_t(int step, float u, float v)> shade);
-void turned_band(RenderContext& context, uint32_t colour, float x, float y, float z, float height,
-                 FunctionRef<float(float)> radius);
-
 // The bulge of a small cask, for lathes.
 float bulge_radius(float t);
 

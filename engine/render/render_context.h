@@ -246,9 +246,11 @@ struct RenderContext : Camera {
     void draw_box(uint32_t colour, float x0, float y0, float z0, float x1, float y1, float z1, float grain_seed);
     void draw_ball(uint32_t colour, BallFinish finish, float x, float y, float z, float radius);
     void draw_disc(uint32_t pixel, float x, float y, float z, float radius);
-    // `radius` gives the radius at t = 0 (bottom) to 1 (top).
+    // `radius` gives the radius at t = 0 (bottom) to 1 (top). A band has no lid.
     void draw_lathe(uint32_t colour, uint8_t material, FunctionRef<float(float)> radius, float x, float y, float z0,
                     float height);
+    void draw_turned_band(uint32_t colour, uint8_t material, FunctionRef<float(float)> radius, float x, float y,
+                          float z0, float height);
     void draw_tuft(const Ramp& ramp, int base, float x, float y, float z, float horizontal_radius,
                    float vertical_radius, float seed);
     void cast_shadow_blob(uint8_t intensity, float x, float y, float height, float radius, float softness);

@@ -235,6 +235,12 @@ void RenderContext::draw_disc(uint32_t pixel, float x, float y, float z, float r
 
 void RenderContext::draw_lathe(uint32_t colour, uint8_t material, FunctionRef<float(float)> radius, float x, float y,
                                float z0, float height) {
+    draw_turned_band(colour, material, radius, x, y, z0, height);
+    draw_disc(cached_shade_ramp(colour)[3], x, y, z0 + height, radius(1.0F));
+}
+
+void RenderContext::draw_turned_band(uint32_t colour, uint8_t material, FunctionRef<float(float)> radius, float x,
+                                     float y, float z0, float height) {
     const Ramp ramp = cached_shade_ramp(colour);
     const Ramp accent = material == NO_MATERIAL ? ramp : material_shade_ramp(material, colour);
     const float step = sample_step(*this, 0.08F);
