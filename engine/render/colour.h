@@ -2,6 +2,8 @@
 // script overlays hold it in the third (0xRRGGBB). Convert at the border between them, with swap_red_blue.
 #pragma once
 
+#include "engine/base/number.h"
+
 #include <cstdint>
 
 // Red, green and blue as carts give them.
@@ -26,6 +28,16 @@ constexpr uint32_t pixel(RGB c) { return pixel(c.r, c.g, c.b); }
 constexpr uint32_t red(uint32_t packed) { return packed & 0xFF; }
 constexpr uint32_t green(uint32_t packed) { return packed >> 8 & 0xFF; }
 constexpr uint32_t blue(uint32_t packed) { return packed >> 16 & 0xFF; }
+
+constexpr RGB unpacked(uint32_t packed) {
+    return {static_cast<uint8_t>(red(packed)), static_cast<uint8_t>(green(packed)), static_cast<uint8_t>(blue(packed))};
+}
+
+// Each channel times the factor, without alpha.
+constexpr uint32_t scaled(uint32_t packed, float factor) {
+    const auto channel = [factor](uint32_t value) { return num::to_u8(static_cast<float>(value) * factor); };
+    return rgb(channel(red(packed)), channel(green(packed)), channel(blue(packed)));
+}
 
 // Exchanges red and blue; alpha stays.
 constexpr uint32_t swap_red_blue(uint32_t packed) {

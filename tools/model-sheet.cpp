@@ -1,0 +1,145 @@
+// Draws models as they stand in a baked world, many beside each other and enlarged, to look at.
+//   scripts/build release model-sheet && build/release/model-sheet FOLDER [SHEET...]
+// To see models of your own, add a painter and a row to SHEETS.
+#include "engine/base/file.h"
+#include "engine/base/text.h"
+#include "engine/codec/png_enc.h"
+#include "engine/kit/prefab.h"
+#include "engine/render/colour.h"
+#include "engine/render/render_context.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+
+namespace {
+
+// --- The sheets ---
+
+struct Sheet {
+    const char* name;
+    // Draws model number `cell` at the world's origin, on the ground.
+    void (*paint)(RenderContext& context, int cell);
+    int cells;
+    int columns;
+    int width = 64; // of a cell, in pixels of the frame
+    int height = 64;
+    float zoom = 10; // pixels for a unit of the world
+};
+
+void paint_prefab(RenderContext& context, int cell) {
+    kit::draw_prefab(context, static_cast<PropKind>(cell), {}, 1, {}, 12);
+}
+
+constexpr int SEEDS = 4;
+
+void paint_seeded_prefab(RenderContext& context, int cell) {
+    const auto seed = static_cast<uint32_t>(cell % SEEDS);
+    kit::draw_prefab(context, static_cast<PropKind>(cell / SEEDS), {}, 1, {}, 11 * seed + 1);
+}
+
+constexpr Sheet SHEETS[] = {
+    {"prefabs", paint_seeded_prefab, KIT_KINDS * SEEDS, 2 * SEEDS},
+    {"prefabs-near", paint_prefab, KIT_KINDS, 6, 80, 80, 22},
+};
+
+// --- A model in its world ---
+
+constexpr uint32_t LAWN = colour::pixel(150, 168, 118);
+
+// The whole frame is ground at height 0, as deep as it is in the middle of each pixel.
+void paint_ground(RenderContext& context) {
+    for (int y = 0; y < FRAME_HEIGHT; ++y) {
+        const float along = (static_cast<float>(y) + 0.5F - context.centre_y) / (context.zoom * context.elev_sin);
+        for (int x = 0; x < FRAME_WIDTH; ++x) {
+            context.frame_colour.at(x, y) = LAWN;
+            context.frame_depth.at(x, y) = context.elev_cos * along;
+            context.receiver_mask.at(x, y) = 1;
+        }
+    }
+    context.ground_depth = context.frame_depth;
+}
+
+void bake(RenderContext& context) {
+    context.apply_ambient_occlusion();
+    context.flush_capsule_shadows();
+    context.apply_ground_shadows();
+    context.apply_ink_outlines(0);
+}
+
+// --- The picture of a sheet ---
+
+constexpr int ENLARGED = 3;
+constexpr int MAX_HEIGHT = 1000; // a taller sheet becomes several pictures, so that viewers show every pixel
+
+struct Picture {
+    int width = 0;
+    int height = 0;
+    std::vector<uint32_t> pixels;
+};
+
+// The part of the frame around the model, which stands in the lower middle.
+void copy_cell(const Sheet& sheet, int place, const RenderContext& context, Picture& picture) {
+    const int left = FRAME_WIDTH / 2 - sheet.width / 2;
+    const int top = FRAME_HEIGHT / 2 - sheet.height * 2 / 3;
+    const int cell_x = place % sheet.columns * sheet.width * ENLARGED;
+    const int cell_y = place / sheet.columns * sheet.height * ENLARGED;
+    for (int y = 0; y < sheet.height * ENLARGED - 1; ++y) { // a line between the cells stays free
+        for (int x = 0; x < sheet.width * ENLARGED - 1; ++x) {
+            picture.pixels[static_cast<size_t>((cell_y + y) * picture.width + cell_x + x)] =
+                context.frame_colour.at(left + x / ENLARGED, top + y / ENLARGED);
+        }
+    }
+}
+
+Picture draw(const Sheet& sheet, int first_cell, int end_cell) {
+    const int rows = (end_cell - first_cell + sheet.columns - 1) / sheet.columns;
+    Picture picture = {sheet.columns * sheet.width * ENLARGED, rows * sheet.height * ENLARGED, {}};
+    picture.pixels.resize(static_cast<size_t>(picture.width * picture.height), colour::OPAQUE);
+    const auto context = std::make_unique<RenderContext>(0.0F, 1.05F, -0.32F);
+    context->zoom = sheet.zoom;
+    for (int cell = first_cell; cell < end_cell; ++cell) {
+        context->clear();
+        paint_ground(*context);
+        sheet.paint(*context, cell);
+        bake(*context);
+        copy_cell(sheet, cell - first_cell, *context, picture);
+    }
+    return picture;
+}
+
+void write(const Sheet& sheet, const file::fs::path& folder) {
+    const int rows = std::max(MAX_HEIGHT / (sheet.height * ENLARGED), 1);
+    const int cells = rows * sheet.columns;
+    for (int first = 0; first < sheet.cells; first += cells) {
+        const Picture picture = draw(sheet, first, std::min(first + cells, sheet.cells));
+        const file::fs::path path = folder / text::format("{}-{}.png", sheet.name, first / cells + 1);
+        const auto written = file::write(path, png::encode(static_cast<uint32_t>(picture.width),
+                                                           static_cast<uint32_t>(picture.height), picture.pixels));
+        if (!written) {
+            std::fprintf(stderr, "%s\n", written.error().c_str());
+            std::exit(1);
+        }
+        std::puts(path.c_str());
+    }
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    if (argc < 2) {
+        std::fputs("usage: model-sheet FOLDER [SHEET...]\n", stderr);
+        return 2;
+    }
+    const file::fs::path folder = argv[1];
+    std::error_code ignored;
+    file::fs::create_directories(folder, ignored);
+    RENDER_SETTINGS.ink_pct = 50; // as the console starts
+    for (const Sheet& sheet : SHEETS) {
+        const auto is_this = [&](const char* name) { return std::strcmp(name, sheet.name) == 0; };
+        if (argc > 2 && std::none_of(argv + 2, argv + argc, is_this)) continue;
+        write(sheet, folder);
+    }
+}
