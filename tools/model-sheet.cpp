@@ -41,7 +41,7 @@ void paint_seeded_prefab(RenderContext& context, int cell) {
 }
 
 constexpr Sheet SHEETS[] = {
-    {"prefabs", paint_seeded_prefab, KIT_KINDS * SEEDS, 2 * SEEDS},
+    {"prefabs", paint_seeded_prefab, KIT_KINDS * SEEDS, 2 * SEEDS, 48, 48},
     {"prefabs-near", paint_prefab, KIT_KINDS, 6, 80, 80, 22},
 };
 
@@ -83,7 +83,7 @@ struct Picture {
 // The part of the frame around the model, which stands in the lower middle.
 void copy_cell(const Sheet& sheet, int place, const RenderContext& context, Picture& picture) {
     const int left = FRAME_WIDTH / 2 - sheet.width / 2;
-    const int top = FRAME_HEIGHT / 2 - sheet.height * 2 / 3;
+    const int top = FRAME_HEIGHT / 2 - sheet.height * 3 / 4;
     const int cell_x = place % sheet.columns * sheet.width * ENLARGED;
     const int cell_y = place / sheet.columns * sheet.height * ENLARGED;
     for (int y = 0; y < sheet.height * ENLARGED - 1; ++y) { // a line between the cells stays free
