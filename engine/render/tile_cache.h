@@ -47,7 +47,7 @@ struct TileWorker {
 
 struct TileSlot {
     std::optional<Tile> picture;
-    bool requested = false;  // from when it is asked for until it is dropped
+    bool requested = false; // from when it is asked for until it is dropped
     uint32_t last_near = 0; // the frame in which it was last near the view
 };
 

@@ -6,6 +6,7 @@
 #include "engine/render/wind.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace {
 
@@ -51,13 +52,15 @@ WorldOverlays world_tiles::take_overlays(const Place& place, const RenderContext
     WorldOverlays taken;
     for (const Glint& blade : tile.glints) {
         if (!keeps(place, static_cast<float>(blade.x), static_cast<float>(blade.y))) continue;
+        const int inside = (blade.y - TILE_MARGIN) * place.stride + blade.x - TILE_MARGIN;
         Glint& moved = taken.glints.emplace_back(blade);
         moved.x += dx;
         moved.y += dy;
-        moved.pixel = static_cast<int32_t>(place.first) + (blade.y - TILE_MARGIN) * place.stride + blade.x - TILE_MARGIN;
+        moved.pixel = static_cast<int32_t>(place.first) + inside;
     }
     for (const AnimatedSprite& sprite : tile.sprites) {
         std::vector<Fragment> inside;
+        inside.reserve(sprite.fragments.size());
         for (const Fragment& fragment : sprite.fragments) {
             if (!keeps(place, fragment.x, fragment.y)) continue;
             inside.push_back({fragment.depth, fragment.colour, static_cast<int16_t>(fragment.x + dx),
@@ -65,22 +68,26 @@ WorldOverlays world_tiles::take_overlays(const Place& place, const RenderContext
         }
         if (inside.empty()) continue;
         const Projected anchor = tile.project(sprite.x, sprite.y, sprite.z);
-        const int32_t no_shadow = keeps(place, anchor.x, anchor.y) ? 0 : 1;
-        taken.sprites.push_back({std::move(inside), sprite.x, sprite.y, sprite.z, sprite.seed | no_shadow,
-                                 sprite.shadow_radius});
+        // The seed stays: it drives the sway, and the parts of a cluster must move as one.
+        const float shadow_radius = keeps(place, anchor.x, anchor.y) ? sprite.shadow_radius : 0;
+        taken.sprites.push_back({std::move(inside), sprite.x, sprite.y, sprite.z, sprite.seed, shadow_radius});
     }
     return taken;
 }
 
 void world_tiles::copy_run(const WorldLayers& picture, size_t index, RenderContext& context, size_t pixel,
                            size_t count) {
-    std::copy_n(&picture.colour[index], count, &context.frame_colour[pixel]);
-    std::copy_n(&picture.depth[index], count, &context.static_depth[pixel]);
-    std::copy_n(&picture.depth[index], count, &context.frame_depth[pixel]);
-    std::copy_n(&picture.receiver_mask[index], count, &context.receiver_mask[pixel]);
-    std::copy_n(&picture.ground_depth[index], count, &context.ground_depth[pixel]);
-    std::copy_n(&picture.baked_shadow_mask[index], count, &context.baked_shadow_mask[pixel]);
-    std::copy_n(&picture.material_ids[index], count, &context.material_ids[pixel]);
+    // Not std::copy_n: that is a memmove, which the handheld's library does without vectors.
+    const auto copy = [=]<class T>(const std::vector<T>& from, Layer<T>& to) {
+        std::memcpy(&to[pixel], &from[index], count * sizeof(T));
+    };
+    copy(picture.colour, context.frame_colour);
+    copy(picture.depth, context.static_depth);
+    copy(picture.depth, context.frame_depth);
+    copy(picture.receiver_mask, context.receiver_mask);
+    copy(picture.ground_depth, context.ground_depth);
+    copy(picture.baked_shadow_mask, context.baked_shadow_mask);
+    copy(picture.material_ids, context.material_ids);
 }
 
 WorldPixel world_tiles::clamp_window(int world_width, int world_height, WorldPixel scroll) {
