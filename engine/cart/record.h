@@ -40,6 +40,11 @@ struct CartArena {
     RGB base{82, 118, 54};
     RGB accent{214, 196, 132};
     std::optional<RGB> edge; // backdrop around the arena
+
+    // Too large for one view.
+    bool is_large() const { return half_w > 13 || half_h > 8.5F; }
+    // Room for about twice as many things.
+    bool is_vast() const { return half_w * half_h > 442; }
 };
 
 struct GridCell {
