@@ -12,7 +12,7 @@ endif()
 
 # Tools that measure are programs of their own.
 list(FILTER TEST_SOURCES EXCLUDE REGEX "/tests/bench/")
-add_executable(keplow-bench tests/bench/bench.cpp)
+add_executable(keplow-bench tests/bench/bench.cpp tests/render/sample_world.cpp)
 target_link_libraries(keplow-bench PRIVATE keplow-parts)
 
 add_executable(keplow-tests ${TEST_SOURCES})

@@ -301,9 +301,9 @@ void RenderContext::cast_shadow_blob(uint8_t intensity, float x, float y, float 
     for (int py = rows.first; py <= rows.last; ++py) {
         const float dy = (static_cast<float>(py) + 0.5F - centre.y) / half_height;
         for (int px = columns.first; px <= columns.last; ++px) {
-            if (!(dy * dy + squares[static_cast<size_t>(px)] + dither * math::dither(px, py) <= 1.0F)) continue;
             uint8_t& mask = shadow_mask.at(px, py);
-            mask = std::max(mask, intensity);
+            if (mask >= intensity) continue; // a tree's leaves shade the same ground many times over
+            if (dy * dy + squares[static_cast<size_t>(px)] + dither * math::dither(px, py) <= 1.0F) mask = intensity;
         }
     }
 }

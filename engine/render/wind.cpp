@@ -73,14 +73,17 @@ wind::Sway wind::sway_of(const AnimatedSprite& sprite, float time, float strengt
 }
 
 void wind::draw_fragments(RenderContext& context, const AnimatedSprite& sprite, int dx, int dy, bool tagged) {
+    uint32_t* const colours = context.frame_colour.data();
+    uint32_t* const tags = context.frame_tags.data();
+    float* const depths = context.frame_depth.data();
     for (const Fragment& fragment : sprite.fragments) {
         const int x = fragment.x + dx;
         const int y = fragment.y + dy;
         if (!inside_frame(x, y)) continue;
-        const size_t pixel = static_cast<size_t>(y * FRAME_WIDTH + x);
-        if (!(fragment.depth > context.frame_depth[pixel])) continue;
-        context.frame_depth[pixel] = fragment.depth;
-        context.frame_colour[pixel] = fragment.colour;
-        if (tagged) context.frame_tags[pixel] = INK_NEVER;
+        const int pixel = y * FRAME_WIDTH + x;
+        if (!(fragment.depth > depths[pixel])) continue;
+        depths[pixel] = fragment.depth;
+        colours[pixel] = fragment.colour;
+        if (tagged) tags[pixel] = INK_NEVER;
     }
 }

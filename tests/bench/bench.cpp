@@ -3,8 +3,10 @@
 //     keplow-bench               lists them
 //     keplow-bench NAME PASSES   does one of them so many times
 
+#include "engine/render/screen_passes.h"
 #include "engine/script/interpreter.h"
 #include "engine/script/parser.h"
+#include "tests/render/sample_world.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -23,6 +25,37 @@ void run_script(const char* source, int passes) {
     script::run_main(program, host).value();
     script::call_function(program, "bench", {{passes}}, host).value();
 }
+
+// One step of a frame, over and over, in a world where everything has just moved.
+template <void (*STEP)(RenderContext&)>
+void run_frame_step(const char*, int passes) {
+    RenderContext world(12, 1.05F, -0.32F);
+    bake_sample_world(world);
+    draw_sample_frame(world, 0.7F);
+    for (int i = 0; i < passes; ++i) STEP(world);
+}
+
+void draw_frame(RenderContext& world) { draw_sample_frame(world, 0.7F); }
+void draw_grass(RenderContext& world) { world.draw_glints(0.7F); }
+void draw_leaves(RenderContext& world) {
+    world.frame_depth = world.static_depth;
+    world.draw_animated_sprites(0.7F);
+}
+void shade_limbs(RenderContext& world) { world.flush_capsule_shadows(); }
+void shade_static(RenderContext& world) {
+    world.shadow_mask = world.baked_shadow_mask;
+    world.apply_static_shadows();
+}
+void light_rims(RenderContext& world) {
+    RENDER_SETTINGS.classic_rim = 1;
+    RENDER_SETTINGS.ink_pct = 0;
+    world.apply_rim_and_ink();
+}
+void ink_moving(RenderContext& world) { world.apply_ink_outlines(1); }
+void ink_all(RenderContext& world) { world.apply_ink_outlines(0); }
+void occlude(RenderContext& world) { world.apply_ambient_occlusion(); }
+void grade(RenderContext& world) { kit::apply_light_preset(1, world); }
+void scatter(RenderContext& world) { world.scatter_glints(); }
 
 constexpr struct {
     std::string_view name;
@@ -50,6 +83,17 @@ constexpr struct {
      "  if b.y > 100 or b.y < 0 then b.vy = -b.vy end\n"
      "end\n"
      "function bench(n) for i = 1, n do for k, b in ipairs(bodies) do if b.alive then step(b, 0.03) end end end end"},
+    {"frame", run_frame_step<draw_frame>, nullptr},
+    {"frame-grass", run_frame_step<draw_grass>, nullptr},
+    {"frame-leaves", run_frame_step<draw_leaves>, nullptr},
+    {"frame-limb-shadows", run_frame_step<shade_limbs>, nullptr},
+    {"frame-static-shadows", run_frame_step<shade_static>, nullptr},
+    {"frame-rim", run_frame_step<light_rims>, nullptr},
+    {"frame-ink", run_frame_step<ink_moving>, nullptr},
+    {"bake-ink", run_frame_step<ink_all>, nullptr},
+    {"bake-occlusion", run_frame_step<occlude>, nullptr},
+    {"bake-light-preset", run_frame_step<grade>, nullptr},
+    {"bake-grass", run_frame_step<scatter>, nullptr},
 };
 
 } // namespace

@@ -15,6 +15,8 @@ constexpr uint32_t PATH = colour::rgb(196, 168, 122);
 constexpr uint32_t PLASTER = colour::rgb(226, 206, 170);
 constexpr uint32_t TILES = colour::rgb(186, 92, 66);
 constexpr uint32_t OAK = colour::rgb(132, 94, 62);
+constexpr std::array<uint32_t, 3> LEAVES = {colour::rgb(100, 126, 78), colour::rgb(146, 162, 112),
+                                            colour::rgb(58, 84, 62)};
 constexpr uint32_t SKIN = colour::rgb(226, 176, 136);
 constexpr uint32_t COAT = colour::rgb(62, 108, 168);
 constexpr uint32_t YELLOW = colour::rgb(255, 224, 96);
@@ -66,8 +68,7 @@ void paint_things(RenderContext& context) {
     int seed = 100;
     for (const Vec2 at : {Vec2{10, -4}, {-9, 6}, {11, 8}, {-3, 11}}) {
         context.draw_tree_limbs(at.x, at.y, 1);
-        context.draw_foliage(150, seed, {colour::rgb(100, 126, 78), colour::rgb(146, 162, 112), colour::rgb(58, 84, 62)},
-                             at.x, at.y, 1);
+        context.draw_foliage(150, seed, LEAVES, at.x, at.y, 1);
         seed += 200;
     }
 }
