@@ -14,6 +14,8 @@ endif()
 list(FILTER TEST_SOURCES EXCLUDE REGEX "/tests/bench/")
 add_executable(keplow-bench tests/bench/bench.cpp tests/render/sample_world.cpp)
 target_link_libraries(keplow-bench PRIVATE keplow-parts)
+add_executable(render-bench tests/bench/render_bench.cpp)
+target_link_libraries(render-bench PRIVATE keplow-parts)
 
 add_executable(keplow-tests ${TEST_SOURCES})
 target_link_libraries(keplow-tests PRIVATE keplow-parts GTest::gtest_main)

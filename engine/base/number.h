@@ -1,6 +1,7 @@
 // Conversions between numbers that mean the same on every machine.
 #pragma once
 
+#include <bit>
 #include <cmath>
 #include <concepts>
 #include <cstdint>
@@ -13,21 +14,50 @@ template <std::integral Int, std::floating_point Float>
 constexpr Int to(Float value) {
     // 2^digits is exact in both float types, while the largest Int may not be.
     constexpr Float above = static_cast<Float>(Int{1} << (std::numeric_limits<Int>::digits - 1)) * Float{2};
-    if (value >= above) return std::numeric_limits<Int>::max();
-    if constexpr (std::signed_integral<Int>) {
-        if (value <= -above) return std::numeric_limits<Int>::min();
-    } else {
-        if (value <= Float{0}) return 0;
-    }
+    constexpr Float below = std::signed_integral<Int> ? -above : Float{-1};
+    if (value > below && value < above) [[likely]] return static_cast<Int>(value);
     if (value != value) return 0;
-    return static_cast<Int>(value);
+    return value > Float{0} ? std::numeric_limits<Int>::max() : std::numeric_limits<Int>::min();
 }
 
 template <std::floating_point Float> constexpr int32_t to_i32(Float value) { return to<int32_t>(value); }
+// Painters convert every sample, and processors have an instruction for it.
+constexpr int32_t to_i32(float value) {
+    if consteval { return to<int32_t>(value); }
+#if defined(__ARM_FP)
+    float bits = 0;
+    asm("vcvt.s32.f32 %0, %1" : "=t"(bits) : "t"(value));
+    return std::bit_cast<int32_t>(bits);
+#elif defined(__SSE2__)
+    int32_t whole = 0;
+    asm("cvttss2si %1, %0" : "=r"(whole) : "x"(value));
+    if (whole != std::numeric_limits<int32_t>::min()) [[likely]] return whole; // it stands for all that is out of range
+#endif
+    return to<int32_t>(value);
+}
 template <std::floating_point Float> constexpr int64_t to_i64(Float value) { return to<int64_t>(value); }
 template <std::floating_point Float> constexpr uint32_t to_u32(Float value) { return to<uint32_t>(value); }
 template <std::floating_point Float> constexpr uint64_t to_u64(Float value) { return to<uint64_t>(value); }
 template <std::floating_point Float> constexpr uint8_t to_u8(Float value) { return to<uint8_t>(value); }
+constexpr uint8_t to_u8(float value) {
+    const int32_t whole = to_i32(value);
+    return static_cast<uint8_t>(whole < 0 ? 0 : whole > 255 ? 255 : whole);
+}
+
+// The mathematical floor. Painters call it for every sample, and the handheld has no instruction for std::floor.
+constexpr float floor(float value) {
+    if (!(__builtin_fabsf(value) < 0x1p23F)) return value; // whole already, or NaN
+    const auto whole = static_cast<float>(static_cast<int32_t>(value));
+    return whole > value ? whole - 1.0F : whole;
+}
+
+// The nearest integer, halves away from zero: std::round without the call.
+constexpr int32_t round_to_i32(float value) {
+    const int32_t whole = to_i32(value);
+    if (!(__builtin_fabsf(value) < 0x1p23F)) return whole;
+    const float rest = value - static_cast<float>(whole); // exact
+    return whole + (rest >= 0.5F) - (rest <= -0.5F);
+}
 
 // The nearest f32 of an f64; what is too large becomes an infinity.
 constexpr float to_f32(double value) { return static_cast<float>(value); }

@@ -18,7 +18,7 @@ float computed_hash(float x, float y) {
 }
 
 // The hashes of all pixels. Threads that are never joined read them, so they are never freed.
-const float* pixel_hashes() {
+const float* build_pixel_hashes() {
     static const float* const shared = [] {
         auto* const table = new float[FRAME_PIXELS];
         for (int y = 0; y < FRAME_HEIGHT; ++y) {
@@ -31,20 +31,61 @@ const float* pixel_hashes() {
     return shared;
 }
 
-struct Corner {
-    uint32_t y = 0; // the bits of the coordinates
-    uint32_t x = 0;
-    float value = 0; // hash2(0, 0) is 0: the empty entry is a true one
+// Each thread remembers where they are: the handheld pays for the check of a shared initialiser with a memory barrier.
+const float* pixel_hashes() {
+    thread_local constinit const float* known = nullptr;
+    if (!known) known = build_pixel_hashes();
+    return known;
+}
+
+// Painters sample row by row and soon come back to the same cells of a pattern. Each thread keeps the latest cell for
+// every one of 16 columns times 32 rows, keyed by the bits of its coordinates; no cell starts with these.
+constexpr uint32_t NO_CELL = 0xFFFFFFFF;
+constexpr size_t CELLS = 16 * 32;
+
+size_t cell_slot(float x, float y) {
+    // The sum holds the whole number in its lowest bits.
+    constexpr float WHOLE = 0x1.8p23F;
+    return (std::bit_cast<uint32_t>(x + WHOLE) & 15U) << 5 | (std::bit_cast<uint32_t>(y + WHOLE) & 31U);
+}
+
+struct Cell {
+    uint32_t x = NO_CELL;
+    uint32_t y = NO_CELL;
+    float hash = 0;
 };
 
-float corner_hash(float x, float y) {
-    thread_local std::array<Corner, 64> cache;
-    const uint32_t slot = (static_cast<uint32_t>(num::to_i32(y)) ^ 7U * static_cast<uint32_t>(num::to_i32(x))) & 63U;
-    const auto x_bits = std::bit_cast<uint32_t>(x);
-    const auto y_bits = std::bit_cast<uint32_t>(y);
-    Corner& entry = cache[slot];
-    if (entry.x != x_bits || entry.y != y_bits) entry = {y_bits, x_bits, hash2(x, y)};
-    return entry.value;
+[[gnu::noinline, gnu::cold]] void fill(Cell& cell, float x, float y) {
+    cell = {std::bit_cast<uint32_t>(x), std::bit_cast<uint32_t>(y), hash2(x, y)};
+}
+
+// hash2 of a brick, a board or a straw.
+float cell_hash(float x, float y) {
+    thread_local constinit std::array<Cell, CELLS> cells;
+    Cell& cell = cells[cell_slot(x, y)];
+    if (cell.x != std::bit_cast<uint32_t>(x) || cell.y != std::bit_cast<uint32_t>(y)) fill(cell, x, y);
+    return cell.hash;
+}
+
+struct NoiseCell {
+    uint32_t x = NO_CELL;
+    uint32_t y = NO_CELL;
+    float h00 = 0; // the hashes of its corners
+    float h10 = 0;
+    float h01 = 0;
+    float h11 = 0;
+};
+
+[[gnu::noinline, gnu::cold]] void fill(NoiseCell& cell, float x, float y) {
+    cell = {std::bit_cast<uint32_t>(x), std::bit_cast<uint32_t>(y), hash2(x, y), hash2(x + 1.0F, y),
+            hash2(x, y + 1.0F), hash2(x + 1.0F, y + 1.0F)};
+}
+
+const NoiseCell& noise_cell(float x, float y) {
+    thread_local constinit std::array<NoiseCell, CELLS> cells;
+    NoiseCell& cell = cells[cell_slot(x, y)];
+    if (cell.x != std::bit_cast<uint32_t>(x) || cell.y != std::bit_cast<uint32_t>(y)) fill(cell, x, y);
+    return cell;
 }
 
 struct Pattern {
@@ -61,8 +102,8 @@ Pattern plaster(float u, float v, int detail) {
     const float threshold = detail == 2 ? 0.67F : 0.78F;
     if (wear > threshold) return {brick_cell(u, v, detail, 2.1F, 1.35F, 0.16F, 0.11F).step - 1, true};
     if (detail == 2 && wear > threshold - 0.035F) return {-1, false}; // a dark rim around the bare patches
-    const int stain = num::to_i32(std::round((value_noise(1.4F * u + 3.0F, 1.4F * v) - 0.5F) * 2.0F));
-    const bool speck = hash2(std::floor(11.0F * u), std::floor(11.0F * v)) > 0.94F;
+    const int stain = num::round_to_i32((value_noise(1.4F * u + 3.0F, 1.4F * v) - 0.5F) * 2.0F);
+    const bool speck = cell_hash(num::floor(11.0F * u), num::floor(11.0F * v)) > 0.94F;
     return {stain - speck, false};
 }
 
@@ -72,11 +113,11 @@ Pattern tile(float u, float v, int detail) { return from_brick(brick_cell(u, v, 
 
 Pattern planks(float u, float v, int detail) {
     const float across = 2.6F * u;
-    const float board = std::floor(across);
-    const bool dark = detail > 0 && hash2(board, std::floor(2.0F * v)) > 0.93F;
-    const bool accent = detail > 0 && hash2(board + 5.0F, 11.0F) > 0.58F;
+    const float board = num::floor(across);
+    const bool dark = detail > 0 && cell_hash(board, num::floor(2.0F * v)) > 0.93F;
+    const bool accent = detail > 0 && cell_hash(board + 5.0F, 11.0F) > 0.58F;
     if (across - board < 0.16F || dark) return {-1, accent};
-    return {hash2(board, 7.0F) > 0.66F ? 1 : 0, accent};
+    return {cell_hash(board, 7.0F) > 0.66F ? 1 : 0, accent};
 }
 
 Pattern metal(float u, float, int) {
@@ -86,7 +127,7 @@ Pattern metal(float u, float, int) {
 
 Pattern thatch(float u, float v, int) {
     const float row = 2.2F * v;
-    const float straw = hash2(std::floor(9.0F * u), std::floor(row));
+    const float straw = cell_hash(num::floor(9.0F * u), num::floor(row));
     return {(straw > 0.68F) - (straw < 0.3F) - (row - std::trunc(row) < 0.18F), false};
 }
 
@@ -114,21 +155,16 @@ float hash_pixel(int x, int y) { return pixel_hashes()[y * FRAME_WIDTH + x]; }
 
 float value_noise(float x, float y) { return NoiseLine(x).at(y); }
 
-NoiseLine::NoiseLine(float x) : column_(std::floor(x)) {
+NoiseLine::NoiseLine(float x) : column_(num::floor(x)) {
     const float fraction = x - column_;
     weight_ = fraction * fraction * (3.0F - 2.0F * fraction);
 }
 
 void NoiseLine::move_to(float row) {
-    near_ = row == row_ + 1.0F ? far_ : blend(row);
-    far_ = blend(row + 1.0F);
+    const NoiseCell& cell = noise_cell(column_, row);
+    near_ = cell.h00 + weight_ * (cell.h10 - cell.h00);
+    far_ = cell.h01 + weight_ * (cell.h11 - cell.h01);
     row_ = row;
-}
-
-float NoiseLine::blend(float row) const {
-    const float left = corner_hash(column_, row);
-    const float right = corner_hash(column_ + 1.0F, row);
-    return left + weight_ * (right - left);
 }
 
 int detail_level() {
@@ -138,16 +174,16 @@ int detail_level() {
 
 BrickCell brick_cell(float u, float v, int detail, float rows, float bricks, float row_mortar, float joint_mortar) {
     const float along_v = v * rows;
-    const float row = std::floor(along_v);
+    const float row = num::floor(along_v);
     const float in_row = along_v - row;
     const bool odd = (num::to_i32(row) & 1) != 0;
     const float along_u = odd ? u * bricks + 0.5F : u * bricks;
-    const float brick = std::floor(along_u);
+    const float brick = num::floor(along_u);
     const float in_brick = along_u - brick;
     if (in_row < row_mortar || in_brick < joint_mortar) return {-1, false};
     if (detail == 0) return {0, false};
-    const float tone = hash2(brick, row);
-    const bool accent = hash2(brick + 19.0F, 1.7F * row + 3.0F) > 0.56F;
+    const float tone = cell_hash(brick, row);
+    const bool accent = cell_hash(brick + 19.0F, 1.7F * row + 3.0F) > 0.56F;
     const int step = tone > 0.74F ? 1 : tone < 0.22F ? -1 : 0;
     const bool lit_lip = detail == 2 && in_row > 0.86F && in_brick > 1.5F * joint_mortar;
     return {step + lit_lip, accent};

@@ -2,6 +2,7 @@
 // them quick. One rounding step moves every grain, so build with -ffp-contract=off.
 #pragma once
 
+#include "engine/base/number.h"
 #include "engine/render/ramps.h"
 
 #include <cmath>
@@ -40,7 +41,7 @@ class NoiseLine {
 public:
     explicit NoiseLine(float x);
     float at(float y) {
-        const float row = std::floor(y);
+        const float row = num::floor(y);
         if (row != row_) move_to(row);
         const float fraction = y - row;
         const float weight = fraction * fraction * (3.0F - 2.0F * fraction);
@@ -49,12 +50,11 @@ public:
 
 private:
     void move_to(float row);
-    float blend(float row) const;
 
     float column_ = 0;
-    float weight_ = 0;
+    float weight_ = 0; // of the right corners
     float row_ = std::numeric_limits<float>::quiet_NaN();
-    float near_ = 0; // blended corners of the row and of the next one
+    float near_ = 0; // the blended corners of that row and of the next one
     float far_ = 0;
 };
 

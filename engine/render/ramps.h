@@ -1,6 +1,8 @@
 // The five shades of a colour: dark ones pulled toward indigo, light ones toward cream.
 #pragma once
 
+#include "engine/base/number.h"
+
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -18,3 +20,5 @@ Ramp material_shade_ramp(uint8_t kind, uint32_t colour);
 constexpr uint32_t shade_of(const Ramp& ramp, int index) {
     return ramp[static_cast<size_t>(index < 0 ? 0 : index > 4 ? 4 : index)];
 }
+// The shade below a fractional index: all below 0 clamps to 0, so that truncating is as good as flooring.
+constexpr uint32_t shade_at(const Ramp& ramp, float index) { return shade_of(ramp, num::to_i32(index)); }

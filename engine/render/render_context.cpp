@@ -6,7 +6,7 @@
 #include <utility>
 
 const Ramp& SkinTexture::shades_at(float u, float v) const {
-    const int column = num::to_i32(32.0F * (u - std::floor(u))) & 31;
+    const int column = num::to_i32(32.0F * (u - num::floor(u))) & 31;
     const int row = 31 - std::min(num::to_i32(32.0F * num::clamp(v, 0.0F, 0.9999F)), 31);
     return palette[texels[static_cast<size_t>(row * 32 + column)]];
 }

@@ -119,7 +119,7 @@ struct Camera {
     Projected project(float x, float y, float z) const { return project_as<true>(x, y, z); }
     // The same for loops that know whether the perspective can be on.
     template <bool PERSPECTIVE>
-    Projected project_as(float x, float y, float z) const;
+    [[gnu::always_inline]] Projected project_as(float x, float y, float z) const;
     float perspective_factor(float depth) const;
 };
 
@@ -302,7 +302,7 @@ inline float Camera::perspective_factor(float depth) const {
 }
 
 template <bool PERSPECTIVE>
-Projected Camera::project_as(float x, float y, float z) const {
+inline Projected Camera::project_as(float x, float y, float z) const {
     const float across = x * yaw_cos - y * yaw_sin;
     const float along = y * yaw_cos + x * yaw_sin;
     const float depth = elev_cos * along + elev_sin * z;

@@ -3,9 +3,14 @@
 // that are seen.
 #pragma once
 
+#include "engine/base/number.h"
 #include "engine/render/render_context.h"
 
+#include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
+#include <utility>
 
 // Where a projected point falls: truncated toward zero, so that up to a pixel left of or above the frame counts.
 struct SamplePixel {
@@ -15,21 +20,17 @@ struct SamplePixel {
     bool nearer = false; // inside the frame, and in front of what it holds
 };
 
-inline bool falls_inside_frame(Projected at) { // NaN doesn't
-    return at.x > -1.0F && at.x < float{FRAME_WIDTH} && at.y > -1.0F && at.y < float{FRAME_HEIGHT};
-}
-
-inline SamplePixel sample_pixel(const RenderContext& context, Projected at) {
-    if (!falls_inside_frame(at)) return {};
-    const int x = static_cast<int>(at.x);
-    const int y = static_cast<int>(at.y);
+[[gnu::always_inline]] inline SamplePixel sample_pixel(const RenderContext& context, Projected at) {
+    const int x = num::to_i32(at.x);
+    const int y = num::to_i32(at.y);
+    if (!inside_frame(x, y)) return {};
     const auto index = static_cast<size_t>(y * FRAME_WIDTH + x);
     return {x, y, index, at.depth > context.frame_depth[index]};
 }
 
 // `shade` gives the pixel's colour.
 template <class Shade>
-void splat(RenderContext& context, Projected at, Shade shade) {
+[[gnu::always_inline]] inline void splat(RenderContext& context, Projected at, Shade shade) {
     const SamplePixel pixel = sample_pixel(context, at);
     if (!pixel.nearer) return;
     context.frame_depth[pixel.index] = at.depth;
@@ -37,25 +38,26 @@ void splat(RenderContext& context, Projected at, Shade shade) {
     context.frame_tags[pixel.index] = context.ink_tag;
 }
 
-// A row of samples. Of neighbours that fall on one pixel only the nearest is shaded, which gives the same picture as
-// shading each of them. `shade` turns the mark of a sample and its pixel into a colour: (mark, x, y).
-template <class Mark, class Shade>
+// Samples of a surface in the order in which a painter walks over it. Of neighbours that fall on one pixel only the
+// nearest is kept, which gives the same picture as keeping each of them. `keep` gets its pixel and
+// its mark: what the painter wants to know of it. The frame's depth is written already.
+template <class Mark, class Keep>
 class SampleRow {
 public:
-    SampleRow(RenderContext& context, Shade shade) : context_(context), shade_(shade) {}
+    SampleRow(RenderContext& context, Keep keep) : context_(context), keep_(keep) {}
     SampleRow(const SampleRow&) = delete;
     SampleRow& operator=(const SampleRow&) = delete;
-    ~SampleRow() { write(); }
+    ~SampleRow() { finish(); }
 
-    void add(Projected at, Mark mark) {
-        if (!falls_inside_frame(at)) return;
-        const int x = static_cast<int>(at.x);
-        const int y = static_cast<int>(at.y);
-        if (x != x_ || y != y_) {
-            write();
-            x_ = x;
-            y_ = y;
-            depth_ = context_.frame_depth.at(x, y);
+    [[gnu::always_inline]] void add(Projected at, Mark mark) {
+        const int x = num::to_i32(at.x);
+        const int y = num::to_i32(at.y);
+        if (!inside_frame(x, y)) return;
+        const int pixel = y * FRAME_WIDTH + x;
+        if (pixel != pixel_) {
+            finish();
+            pixel_ = pixel;
+            depth_ = context_.frame_depth[static_cast<size_t>(pixel)];
         }
         if (at.depth > depth_) {
             depth_ = at.depth;
@@ -64,28 +66,71 @@ public:
         }
     }
 
-private:
-    void write() {
+    void finish() {
         if (!seen_) return;
         seen_ = false;
-        const auto pixel = static_cast<size_t>(y_ * FRAME_WIDTH + x_);
+        const auto pixel = static_cast<size_t>(pixel_);
         context_.frame_depth[pixel] = depth_;
-        context_.frame_colour[pixel] = shade_(mark_, x_, y_);
-        context_.frame_tags[pixel] = context_.ink_tag;
+        keep_(pixel, mark_);
     }
 
+private:
     RenderContext& context_;
-    Shade shade_;
-    int x_ = -1; // the pixel under the latest sample
-    int y_ = -1;
+    Keep keep_;
+    int pixel_ = -1;  // under the latest sample
     float depth_ = 0; // of the nearest thing there
     Mark mark_{};     // of the nearest sample there
     bool seen_ = false;
 };
 
+// A row whose samples are shaded at once: `shade` makes a colour of (mark, x, y).
 template <class Mark, class Shade>
-SampleRow<Mark, Shade> sample_row(RenderContext& context, Shade shade) {
-    return {context, shade};
+auto sample_row(RenderContext& context, Shade shade) {
+    auto keep = [&context, shade](size_t pixel, const Mark& mark) mutable {
+        context.frame_colour[pixel] = shade(mark, static_cast<int>(pixel % FRAME_WIDTH),
+                                            static_cast<int>(pixel / FRAME_WIDTH));
+        context.frame_tags[pixel] = context.ink_tag;
+    };
+    return SampleRow<Mark, decltype(keep)>(context, keep);
+}
+
+// Where on a face a sample lies.
+struct FacePoint {
+    float a = 0;
+    float b = 0;
+};
+
+// The pixels of a face that have no shade yet, for each thread that paints.
+inline thread_local constinit std::array<uint32_t, FRAME_PIXELS / 32> UNSHADED_PIXELS{};
+
+// Paints one face. Many of its samples fall on each pixel, so they are shaded at the end, once for each pixel that is
+// seen; until then the colour and the tag of such a pixel hold its FacePoint, and nothing else may be drawn.
+// `walk` adds (projected, FacePoint) for every sample to the row that it gets; `shade` makes a colour of
+// (FacePoint, x, y).
+template <class Walk, class Shade>
+void paint_face(RenderContext& context, Walk walk, Shade shade) {
+    size_t first = FRAME_PIXELS;
+    size_t last = 0;
+    const auto keep = [&](size_t pixel, FacePoint point) {
+        context.frame_colour[pixel] = std::bit_cast<uint32_t>(point.a);
+        context.frame_tags[pixel] = std::bit_cast<uint32_t>(point.b);
+        UNSHADED_PIXELS[pixel / 32] |= 1U << pixel % 32;
+        first = std::min(first, pixel);
+        last = std::max(last, pixel);
+    };
+    SampleRow<FacePoint, decltype(keep)> row(context, keep);
+    walk(row);
+    row.finish();
+    for (size_t word = first / 32; word <= last / 32; ++word) {
+        for (uint32_t bits = std::exchange(UNSHADED_PIXELS[word], 0); bits != 0; bits &= bits - 1) {
+            const size_t pixel = word * 32 + static_cast<size_t>(std::countr_zero(bits));
+            const FacePoint point = {std::bit_cast<float>(context.frame_colour[pixel]),
+                                     std::bit_cast<float>(context.frame_tags[pixel])};
+            context.frame_colour[pixel] = shade(point, static_cast<int>(pixel % FRAME_WIDTH),
+                                                static_cast<int>(pixel / FRAME_WIDTH));
+            context.frame_tags[pixel] = context.ink_tag;
+        }
+    }
 }
 
 // World steps shrink as the camera comes nearer, so that samples stay as close together on the screen.

@@ -24,10 +24,12 @@ float draw_face(RenderContext& context, const Ramp& ramp, const SkinTexture* ski
     for (float a = face.outer.start; a <= face.outer.end; a += face.outer.step) {
         if ((samples -= samples_in_row) < 0.0F) break;
         const float u = (a - face.outer.start) / face.width;
-        auto row = sample_row<float>(context, [&](float b, int, int) {
-            return (skin ? skin->shades_at(u, (b - face.inner.start) / face.height) : ramp)[face.shade];
-        });
-        for (float b = face.inner.start; b <= face.inner.end; b += face.inner.step) row.add(place(a, b), b);
+        for (float b = face.inner.start; b <= face.inner.end; b += face.inner.step) {
+            splat(context, place(a, b), [&] {
+                if (!skin) return ramp[face.shade];
+                return skin->shades_at(u, (b - face.inner.start) / face.height)[face.shade];
+            });
+        }
     }
     return samples;
 }

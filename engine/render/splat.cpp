@@ -30,7 +30,7 @@ struct PixelRange {
 
 // The pixels from centre - radius to centre + radius that lie on the frame.
 PixelRange pixels_around(float centre, float radius, int frame_size) {
-    return {std::max(num::to_i32(std::floor(centre - radius)), 0),
+    return {std::max(num::to_i32(num::floor(centre - radius)), 0),
             std::min(num::to_i32(std::ceil(centre + radius)), frame_size - 1)};
 }
 
@@ -58,23 +58,24 @@ struct BoxFace {
 };
 
 uint32_t box_shade(const BoxLook& look, float light, float grain, int x, int y) {
-    return shade_of(look.ramp, num::to_i32(std::floor(light + (grain - 0.5F) * look.grain +
-                                                      look.dither * math::dither(x, y))));
+    return shade_at(look.ramp, light + (grain - 0.5F) * look.grain + look.dither * math::dither(x, y));
 }
 
 // `place` projects the sample at (outer, inner). Gives back how many samples the box may still take.
 template <class Place>
 float draw_box_face(RenderContext& context, const BoxLook& look, const BoxFace& face, float samples, Place place) {
-    const float samples_in_row = face.inner.count();
-    for (float a = face.outer.start; a <= face.outer.end; a += face.outer.step) {
-        if ((samples -= samples_in_row) < 0.0F) break;
-        math::NoiseLine grain(face.outer_grain.at(a));
-        auto row = sample_row<float>(context, [&](float b, int x, int y) {
-            context.material_ids.at(x, y) = 0;
-            return box_shade(look, face.light, grain.at(face.inner_grain.at(b)), x, y);
-        });
-        for (float b = face.inner.start; b <= face.inner.end; b += face.inner.step) row.add(place(a, b), b);
-    }
+    const auto walk = [&](auto& row) {
+        const float samples_in_row = face.inner.count();
+        for (float a = face.outer.start; a <= face.outer.end; a += face.outer.step) {
+            if ((samples -= samples_in_row) < 0.0F) return;
+            for (float b = face.inner.start; b <= face.inner.end; b += face.inner.step) row.add(place(a, b), {a, b});
+        }
+    };
+    paint_face(context, walk, [&](FacePoint at, int x, int y) {
+        context.material_ids.at(x, y) = 0;
+        const float grain = math::value_noise(face.outer_grain.at(at.a), face.inner_grain.at(at.b));
+        return box_shade(look, face.light, grain, x, y);
+    });
     return samples;
 }
 
@@ -108,49 +109,126 @@ const Ramp& skin_shades(const SkinBinding& skin, int x, int y) {
 constexpr uint32_t GLOSS_HIGHLIGHT = 0xFFE8FAFF;
 
 struct BallLook {
-    BallFinish finish = BallFinish::Matte;
-    float grain = 0; // amplitudes
-    float dither = 0;
+    Ramp ramp;
+    const SkinBinding* skin = nullptr;
+    float dither = 0; // amplitudes
+    float grain = 0;
+    int darkest = 0; // shade
+    bool grained = false;
+    bool glossy = false;
 };
+
+BallLook ball_look(const RenderContext& context, uint32_t colour, BallFinish finish) {
+    BallLook look;
+    look.ramp = cached_shade_ramp(colour);
+    if (context.skin && context.skin->key_colour == (colour & 0xFFFFFF)) look.skin = &*context.skin;
+    look.dither = dither_strength() * 0.7F;
+    look.grained = finish == BallFinish::Grain;
+    if (look.grained) look.grain = pick({0.16F, 0.42F, 0.55F});
+    if (context.capture) return look; // fragments know the grain, and no other finish
+    look.glossy = finish == BallFinish::Gloss;
+    if (finish == BallFinish::Solid) {
+        look.dither = 0;
+        look.darkest = 1;
+    }
+    return look;
+}
 
 // Light from the upper left, in front; (dx, dy, nz) is the surface normal, dy growing downward.
 float ball_light(const BallLook& look, float dx, float dy, float nz, int x, int y) {
     float light = num::clamp(-0.55F * dx - 0.6F * dy + 0.58F * nz, 0.0F, 1.0F);
-    if (look.finish == BallFinish::Grain) light += look.grain * (math::hash_pixel(x, y) - 0.5F);
+    if (look.grained) light += look.grain * (math::hash_pixel(x, y) - 0.5F);
     if (dy > 0.35F) light = std::max(light, 0.24F * dy + 0.12F); // bounced off the ground
     return light;
 }
 
-int ball_shade(const BallLook& look, float light, int x, int y) {
-    return num::to_i32(std::floor(4.4F * light + 0.2F + look.dither * math::dither(x, y)));
+uint32_t ball_colour(const BallLook& look, float light, int x, int y) {
+    if (look.glossy && light > 0.9F) return GLOSS_HIGHLIGHT;
+    const int shade = num::to_i32(4.4F * light + 0.2F + look.dither * math::dither(x, y));
+    return shade_of(look.skin ? skin_shades(*look.skin, x, y) : look.ramp, std::max(shade, look.darkest));
 }
 
-uint32_t ball_colour(const BallLook& look, const Ramp& ramp, float light, int x, int y) {
-    if (look.finish == BallFinish::Gloss && light > 0.9F) return GLOSS_HIGHLIGHT;
-    if (look.finish == BallFinish::Solid) {
-        return shade_of(ramp, std::max(num::to_i32(std::floor(4.4F * light + 0.2F)), 1));
+// A ball as its pixels see it.
+struct BallDisc {
+    Projected centre;
+    float radius = 0; // of the ball in the world
+    PixelRange columns;
+    std::array<float, FRAME_WIDTH> offsets; // of each column from the centre, in radii
+};
+
+// One row of pixels, `dy` radii below the centre.
+void draw_ball_row(RenderContext& context, const BallLook& look, const BallDisc& disc, float dy, int y) {
+    float* const depths = &context.frame_depth.at(0, y);
+    uint32_t* const colours = &context.frame_colour.at(0, y);
+    uint32_t* const tags = &context.frame_tags.at(0, y);
+    const uint32_t tag = context.ink_tag;
+    for (int x = disc.columns.first; x <= disc.columns.last; ++x) {
+        const float dx = disc.offsets[static_cast<size_t>(x)];
+        if (dx * dx + dy * dy > 1.0F) continue;
+        const float nz = std::sqrt(1.0F - dx * dx - dy * dy);
+        const float depth = disc.centre.depth + disc.radius * nz;
+        if (!(depth > depths[x])) continue;
+        const uint32_t colour = ball_colour(look, ball_light(look, dx, dy, nz, x, y), x, y);
+        if (context.capture) {
+            context.capture->push_back({depth, colour, static_cast<int16_t>(x), static_cast<int16_t>(y)});
+            continue;
+        }
+        depths[x] = depth;
+        colours[x] = colour;
+        tags[x] = tag;
     }
-    return shade_of(ramp, ball_shade(look, light, x, y));
 }
 
 // --- Lathes ---
-
-struct ArcPoint {
-    float angle = 0;
-    float cos = 0;
-    float sin = 0;
-    int shade = 0;
-};
 
 // The side of a lathe that faces the camera: toward +y it is lit, toward +x dark.
 constexpr float ARC_START = -1.0F;
 constexpr float ARC_END = 2.5561945F; // excluded
 
+struct ArcPoint {
+    float angle;
+    float cos;
+    float sin;
+    int shade;
+};
+
 ArcPoint arc_point(float angle) {
     const float cos = std::cos(angle);
     const float sin = std::sin(angle);
-    return {angle, cos, sin, num::to_i32(std::round(sin + 2.0F - 0.6F * cos))};
+    return {angle, cos, sin, num::round_to_i32(sin + 2.0F - 0.6F * cos)};
 }
+
+// The samples around a lathe. Rows of equal radius share them.
+class Arc {
+public:
+    // Calls draw(point) for every angle.
+    template <class Draw>
+    void walk(const Steps& angles, Draw draw) {
+        if (!whole_ || angles.step != step_) fill(angles.start, angles);
+        for (;;) {
+            for (size_t i = 0; i < count_; ++i) draw(points_[i]);
+            if (!(next_ < angles.end)) return;
+            fill(next_, angles);
+        }
+    }
+
+private:
+    void fill(float angle, const Steps& angles) {
+        whole_ = angle == angles.start;
+        for (count_ = 0; count_ < points_.size() && angle < angles.end; angle += angles.step) {
+            points_[count_++] = arc_point(angle);
+        }
+        next_ = angle;
+        step_ = angles.step;
+        whole_ = whole_ && !(next_ < angles.end);
+    }
+
+    std::array<ArcPoint, 256> points_; // as many as are at hand
+    size_t count_ = 0;
+    float next_ = 0; // the angle after them
+    float step_ = 0;
+    bool whole_ = false; // they are all there are
+};
 
 } // namespace
 
@@ -182,38 +260,19 @@ void RenderContext::draw_box(uint32_t colour, float x0, float y0, float z0, floa
 }
 
 void RenderContext::draw_ball(uint32_t colour, BallFinish finish, float x, float y, float z, float radius) {
-    const Ramp ramp = cached_shade_ramp(colour);
-    const SkinBinding* const worn = skin && skin->key_colour == (colour & 0xFFFFFF) ? &*skin : nullptr;
-    const BallLook look = {finish, pick({0.16F, 0.42F, 0.55F}), dither_strength() * 0.7F};
-    const Projected centre = project(x, y, z);
-    const float wanted = radius * zoom * perspective_factor(centre.depth);
+    BallDisc disc;
+    disc.centre = project(x, y, z);
+    disc.radius = radius;
+    const float wanted = radius * zoom * perspective_factor(disc.centre.depth);
     const float pixels = wanted > 0.75F ? wanted : 0.75F; // NaN gives 0.75
-    const PixelRange rows = pixels_around(centre.y, pixels, FRAME_HEIGHT);
-    const PixelRange columns = pixels_around(centre.x, pixels, FRAME_WIDTH);
-    std::array<float, FRAME_WIDTH> offsets; // of each column from the centre, in radii
-    for (int px = columns.first; px <= columns.last; ++px) {
-        offsets[static_cast<size_t>(px)] = (static_cast<float>(px) + 0.5F - centre.x) / pixels;
+    const PixelRange rows = pixels_around(disc.centre.y, pixels, FRAME_HEIGHT);
+    disc.columns = pixels_around(disc.centre.x, pixels, FRAME_WIDTH);
+    for (int px = disc.columns.first; px <= disc.columns.last; ++px) {
+        disc.offsets[static_cast<size_t>(px)] = (static_cast<float>(px) + 0.5F - disc.centre.x) / pixels;
     }
+    const BallLook look = ball_look(*this, colour, finish);
     for (int py = rows.first; py <= rows.last; ++py) {
-        const float dy = (static_cast<float>(py) + 0.5F - centre.y) / pixels;
-        for (int px = columns.first; px <= columns.last; ++px) {
-            const float dx = offsets[static_cast<size_t>(px)];
-            if (dx * dx + dy * dy > 1.0F) continue;
-            const float nz = std::sqrt(1.0F - dx * dx - dy * dy);
-            const float depth = centre.depth + radius * nz;
-            const auto pixel = static_cast<size_t>(py * FRAME_WIDTH + px);
-            if (!(depth > frame_depth[pixel])) continue;
-            const float light = ball_light(look, dx, dy, nz, px, py);
-            const Ramp& shades = worn ? skin_shades(*worn, px, py) : ramp;
-            if (capture) {
-                capture->push_back({depth, shade_of(shades, ball_shade(look, light, px, py)),
-                                    static_cast<int16_t>(px), static_cast<int16_t>(py)});
-                continue;
-            }
-            frame_depth[pixel] = depth;
-            frame_tags[pixel] = ink_tag;
-            frame_colour[pixel] = ball_colour(look, shades, light, px, py);
-        }
+        draw_ball_row(*this, look, disc, (static_cast<float>(py) + 0.5F - disc.centre.y) / pixels, py);
     }
 }
 
@@ -242,24 +301,38 @@ void RenderContext::draw_lathe(uint32_t colour, uint8_t material, FunctionRef<fl
 void RenderContext::draw_turned_band(uint32_t colour, uint8_t material, FunctionRef<float(float)> radius, float x,
                                      float y, float z0, float height) {
     const Ramp ramp = cached_shade_ramp(colour);
-    const Ramp accent = material == NO_MATERIAL ? ramp : material_shade_ramp(material, colour);
     const float step = sample_step(*this, 0.08F);
-    const Steps rises(0.0F, height, 0.8F * step);
-    float samples = MAX_SHAPE_SAMPLES;
-    for (float dz = rises.start; dz <= rises.end; dz += rises.step) {
-        const float r = std::fmax(radius(dz / std::fmax(height, 0.01F)), 0.01F);
-        const Steps arc(ARC_START, ARC_END, std::fmin(step / r, 0.5F));
-        if ((samples -= arc.count()) < 0.0F) break;
-        for (float a = arc.start; a < arc.end; a += arc.step) {
-            const ArcPoint point = arc_point(a);
-            splat(*this, project(x + r * point.cos, y + r * point.sin, z0 + dz), [&] {
-                if (material == NO_MATERIAL) return shade_of(ramp, point.shade);
-                return math::material_pattern(static_cast<MaterialKind>(material), ramp, accent, point.shade,
-                                              x + y + r * a, z0 + dz);
-            });
-        }
+    const auto radius_at = [&](float dz) { return std::fmax(radius(dz / std::fmax(height, 0.01F)), 0.01F); };
+    // Calls visit(projected, point, dz) for every sample.
+    const auto walk = [&](auto visit) {
+        with_projection(*this, [&](auto project) {
+            const Steps rises(0.0F, height, 0.8F * step);
+            Arc arc;
+            float samples = MAX_SHAPE_SAMPLES;
+            for (float dz = rises.start; dz <= rises.end; dz += rises.step) {
+                const float r = radius_at(dz);
+                const Steps angles(ARC_START, ARC_END, std::fmin(step / r, 0.5F));
+                if ((samples -= angles.count()) < 0.0F) break;
+                arc.walk(angles, [&](const ArcPoint& point) {
+                    visit(project(x + r * point.cos, y + r * point.sin, z0 + dz), point, dz);
+                });
+            }
+        });
+    };
+    if (material == NO_MATERIAL) {
+        walk([&](Projected at, const ArcPoint& point, float) {
+            splat(*this, at, [&] { return shade_of(ramp, point.shade); });
+        });
+        return;
     }
-    draw_disc(ramp[3], x, y, z0 + height, radius(1.0F));
+    const Ramp accent = material_shade_ramp(material, colour);
+    const auto add_all = [&](auto& row) {
+        walk([&](Projected at, const ArcPoint& point, float dz) { row.add(at, {point.angle, dz}); });
+    };
+    paint_face(*this, add_all, [&](FacePoint at, int, int) {
+        return math::material_pattern(static_cast<MaterialKind>(material), ramp, accent, arc_point(at.a).shade,
+                                      x + y + radius_at(at.b) * at.a, z0 + at.b);
+    });
 }
 
 void RenderContext::draw_tuft(const Ramp& ramp, int base, float x, float y, float z, float horizontal_radius,
