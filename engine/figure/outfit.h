@@ -24,7 +24,7 @@ struct Outfit {
     HairStyle hair = HairStyle::plain;
     Garment garment = Garment::plain;
     HatKind hat = HatKind::none;
-    RGB accent;
+    RGB accent{};
 };
 
 namespace figure {

@@ -43,3 +43,14 @@ inline void draw_ball_chain(RenderContext& context, uint32_t colour, BallFinish 
         context.draw_ball(colour, finish, centre.x, centre.y, centre.z, radius);
     });
 }
+
+// A limb, a piece of clothing, a weapon: a chain that casts a shadow. `colour_at` gives the colour of a ball from the
+// height of its centre.
+template <class ColourAt>
+void draw_shadowed_chain(RenderContext& context, ColourAt colour_at, Vec3 start, Vec3 end, float start_radius,
+                         float end_radius) {
+    for_each_ball(start, end, start_radius, end_radius, [&](Vec3 centre, float radius) {
+        context.draw_ball(colour_at(centre.z), BallFinish::Solid, centre.x, centre.y, centre.z, radius);
+    });
+    context.capsule_shadows.push_back({start, start_radius, end, end_radius});
+}

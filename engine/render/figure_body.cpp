@@ -112,14 +112,9 @@ struct BodyPainter {
     const FigureColours& colours;
     float scale;
 
-    // `colour_at` gives the colour of a ball from the height of its centre.
     template <class ColourAt>
     void segment(ColourAt colour_at, Vec3 start, Vec3 end, float start_radius, float end_radius) {
-        CapsuleShadow capsule = {start, scale * start_radius, end, scale * end_radius};
-        for_each_ball(start, end, capsule.start_radius, capsule.end_radius, [&](Vec3 ball, float radius) {
-            context.draw_ball(colour_at(ball.z), BallFinish::Solid, ball.x, ball.y, ball.z, radius);
-        });
-        context.capsule_shadows.push_back(capsule);
+        draw_shadowed_chain(context, colour_at, start, end, scale * start_radius, scale * end_radius);
     }
 
     void plain(uint32_t colour, Vec3 start, Vec3 end, float start_radius, float end_radius) {
@@ -189,7 +184,7 @@ BodyTorso figure_torso(const FigurePose& pose, float bob) {
     const auto& v = pose.values;
     float lean = v[TORSO_PITCH], bend = v[SIDE_LEAN], nod = v[TORSO_PITCH] + v[HEAD_PITCH];
     BodyTorso torso;
-    torso.hip = {v[HIP_FORWARD] - 0.15F * v[CROUCH], v[HIP_SIDE], 1.28F - 0.4F * v[CROUCH] + bob + v[HIP_LIFT]};
+    torso.hip = {v[HIP_FORWARD] - 0.15F * v[CROUCH], v[HIP_SIDE], STANDING_HIP - 0.4F * v[CROUCH] + bob + v[HIP_LIFT]};
     torso.chest = {
         torso.hip.forward + 0.95F * std::sin(lean),
         torso.hip.side + 0.95F * std::sin(bend),
@@ -212,7 +207,7 @@ float figure_walking_bob(const FigurePose& pose) {
 }
 
 LegJoints figure_leg_pose(float side, const LegAngles& leg, BodyPoint hip, const BodyFrame& body) {
-    constexpr float THIGH = 0.62F, SHIN = 0.59F, LOWEST_FOOT = 0.07F;
+    constexpr float LOWEST_FOOT = 0.07F;
     float shin_swing = leg.swing - std::fmax(leg.knee, 0.0F);
     float shin_spread = 0.72F * leg.spread;
     BodyPoint knee = {

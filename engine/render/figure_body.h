@@ -5,6 +5,10 @@
 #include "engine/base/vec.h"
 #include "engine/render/render_context.h"
 
+inline constexpr float STANDING_HIP = 1.28F; // height of the hips of an upright figure
+inline constexpr float THIGH = 0.62F;
+inline constexpr float SHIN = 0.59F;
+
 // A point in the figure's own directions, before scaling.
 struct BodyPoint {
     float forward = 0;

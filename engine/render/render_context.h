@@ -194,8 +194,19 @@ struct FigurePose {
 // Two stripe colours of the clothes, legs, hair, skin (24 bits each).
 using FigureColours = std::array<uint32_t, 5>;
 
-// 0 hip centre, 1 and 2 shoulders, 3 head, 4 and 5 elbows, 6 and 7 hands, 8 and 9 knees, 10 and 11 feet; left first.
+// The joints of a figure that was drawn, in the world.
 using FigureJoints = std::array<Vec3, 12>;
+namespace joint {
+enum : size_t {
+    HIP, // between the legs
+    LEFT_SHOULDER, RIGHT_SHOULDER,
+    HEAD,
+    LEFT_ELBOW, RIGHT_ELBOW,
+    LEFT_HAND, RIGHT_HAND,
+    LEFT_KNEE, RIGHT_KNEE,
+    LEFT_FOOT, RIGHT_FOOT,
+};
+}
 
 struct RenderContext : Camera {
     // --- Layers ---
