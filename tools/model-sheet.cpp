@@ -4,6 +4,9 @@
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/codec/png_enc.h"
+#include "engine/figure/held_item.h"
+#include "engine/figure/outfit.h"
+#include "engine/figure/pose.h"
 #include "engine/kit/prefab.h"
 #include "engine/render/colour.h"
 #include "engine/render/render_context.h"
@@ -40,9 +43,57 @@ void paint_seeded_prefab(RenderContext& context, int cell) {
     kit::draw_prefab(context, static_cast<PropKind>(cell / SEEDS), {}, 1, {}, 11 * seed + 1);
 }
 
+constexpr FigureColours CLOTHES = {colour::rgb(62, 108, 168), colour::rgb(226, 206, 170), colour::rgb(74, 76, 92),
+                                   colour::rgb(56, 42, 34), colour::rgb(226, 176, 136)};
+constexpr float PERSON_SCALE = 0.85F; // a player's
+
+FigureJoints paint_person(RenderContext& context, PoseKind kind, float t, const Outfit& outfit, float facing) {
+    const FigurePose pose = figure::compute_pose(kind, t, PERSON_SCALE);
+    return figure::draw_figure(context, pose, CLOTHES, outfit, 0, 0, facing, 0);
+}
+
+// Plain, then every garment, hair style and hat, each from the front and from behind.
+constexpr int GARMENTS = 5, HAIR_STYLES = 5, HATS = 7;
+
+void paint_outfit(RenderContext& context, int cell) {
+    const int piece = cell / 2;
+    Outfit outfit = {.accent = {214, 76, 70}};
+    if (piece <= GARMENTS) {
+        outfit.garment = static_cast<Garment>(piece);
+    } else if (piece <= GARMENTS + HAIR_STYLES) {
+        outfit.hair = static_cast<HairStyle>(piece - GARMENTS);
+    } else {
+        outfit.hat = static_cast<HatKind>(piece - GARMENTS - HAIR_STYLES);
+    }
+    paint_person(context, PoseKind::Idle, 0, outfit, cell % 2 == 0 ? 0.3F : 3.6F);
+}
+
+constexpr float HELD_MOMENTS[] = {0.05F, 0.28F, 0.36F, 0.45F, 0.58F, 0.66F};
+constexpr int MOMENTS = std::size(HELD_MOMENTS);
+
+void paint_held_item(RenderContext& context, int cell) {
+    constexpr PoseKind KINDS[] = {PoseKind::Slash, PoseKind::DrawBow, PoseKind::Charge};
+    const PoseKind kind = KINDS[cell / MOMENTS];
+    const float t = HELD_MOMENTS[cell % MOMENTS], facing = 0.3F;
+    const FigureJoints joints = paint_person(context, kind, t, {}, facing);
+    figure::draw_held_item(context, kind, joints, t, 0, 0, facing, PERSON_SCALE);
+}
+
+constexpr PoseKind POSES[] = {PoseKind::Idle, PoseKind::Walk, PoseKind::Run, PoseKind::Sneak, PoseKind::Sit,
+                              PoseKind::Carry, PoseKind::Jump, PoseKind::Cheer, PoseKind::Swing, PoseKind::Bowl,
+                              PoseKind::Slash, PoseKind::DrawBow, PoseKind::Charge, PoseKind::Roll};
+constexpr int PHASES = 4;
+
+void paint_pose(RenderContext& context, int cell) {
+    paint_person(context, POSES[cell / PHASES], 0.25F * static_cast<float>(cell % PHASES) + 0.05F, {}, 0.3F);
+}
+
 constexpr Sheet SHEETS[] = {
     {"prefabs", paint_seeded_prefab, KIT_KINDS * SEEDS, 2 * SEEDS, 48, 48},
     {"prefabs-near", paint_prefab, KIT_KINDS, 6, 80, 80, 22},
+    {"outfits", paint_outfit, 2 * (1 + GARMENTS + HAIR_STYLES + HATS), 12, 34, 64, 16},
+    {"held-items", paint_held_item, 3 * MOMENTS, MOMENTS, 84, 80, 16},
+    {"poses", paint_pose, static_cast<int>(std::size(POSES)) * PHASES, 2 * PHASES, 48, 46, 12},
 };
 
 // --- A model in its world ---

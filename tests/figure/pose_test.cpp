@@ -99,7 +99,7 @@ TEST(FigurePose, StandsOnTheLongerLeg) {
     };
     const float straight = 0.62F + 0.59F + 0.1F - 1.28F;
     EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_L, 1.5F}})), straight, 0.0001F);
-    EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_L, 1.5F}, {KNEE_R, -1}})), straight, 0.0001F) << "knees bend one way";
+    EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_L, 1.5F}, {KNEE_R, -1}})), straight, 0.0001F) << "straight";
     EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_LIFT, 0.5F}})), straight + 0.5F, 0.0001F);
     EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_L, 2}, {HIP_R, 2}})), -0.86F, 0.0001F) << "no lower than this";
 }
