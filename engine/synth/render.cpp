@@ -1,53 +1,128 @@
-// From the state of a Synth to samples: every voice in turn adds a short block of frames to the mix.
-#include "engine/base/number.h"
+// From the state of a Synth to samples. Every voice in turn adds a short block to the mix, four frames at a time: the
+// handheld's processor would wait long for the result of each single sum.
+#include "engine/base/lanes.h"
 #include "engine/synth/music.h"
 
 #include <algorithm>
-#include <cmath>
+#include <cstring>
 
 namespace {
 
 constexpr uint32_t block_size = 128;
 
+// With room behind the block, as most voices write whole fours.
+using Frames = std::array<float, block_size + 4>;
+
 // The music has two channels, the effects stand in the middle.
 struct Mix {
-    uint32_t count; // frames in use
-    std::array<float, block_size> left{};
-    std::array<float, block_size> right{};
-    std::array<float, block_size> effects{};
+    uint32_t count; // frames in use, at least one
+    Frames left{};
+    Frames right{};
+    Frames effects{};
 };
 
 constexpr float per_sample(float hz) { return hz / synth::sample_rate; }
 
-// The sine of a phase, where 1 is a full turn: within 7e-6, and the same on every machine.
-float sine(float phase) {
-    constexpr float to_integer = 12582912; // 1.5 * 2^23: no fraction is left in a sum with it
-    const float x = phase - ((phase + to_integer) - to_integer);
-    const float xx = x * x;
-    return x * (0.25f - xx) * (25.132169f + xx * (-64.792739f + xx * (66.238876f - xx * 32.609167f)));
+void add(Frames& frames, uint32_t at, Lanes values) { (Lanes::load(&frames[at]) + values).store(&frames[at]); }
+
+// The first `count` of four.
+void add_first(Frames& frames, uint32_t at, Lanes values, uint32_t count) {
+    if (count >= 4) return add(frames, at, values);
+    for (uint32_t i = 0; i < count; ++i) frames[at + i] += values[i];
 }
 
-float triangle(float phase) { return 1 - 4 * std::fabs(phase - 0.5f); }
+// --- Waves of a phase from 0 to 1 ---
 
-void advance(float& phase, float step) {
-    phase += step;
-    if (phase >= 1) [[unlikely]] phase -= std::floor(phase);
+Lanes triangle(Lanes phase) { return 1 - 4 * abs(phase - 0.5f); }
+Lanes saw(Lanes phase) { return 2 * phase - 1; }
+// Within 7e-6, and the same on every machine.
+Lanes sine(Lanes phase) {
+    const Lanes x = phase - 0.5f;
+    const Lanes xx = x * x;
+    return x * (xx - 0.25f) * (25.132169f + xx * (-64.792739f + xx * (66.238876f - xx * 32.609167f)));
 }
 
-float filtered(Biquad& f, float x) {
-    const float y = f.b0 * x + f.b1 * f.x1 + f.b2 * f.x2 - f.a1 * f.y1 - f.a2 * f.y2;
-    f.x2 = f.x1;
-    f.x1 = x;
-    f.y2 = f.y1;
-    f.y1 = y;
-    return y;
+// --- Values of four frames in a row ---
+
+// Calls `body` with the first frame of every four, and moves the values on by four, though never past `count`: in
+// the end lane count % 4 holds the value that comes next.
+template <class Body, class... Values>
+void in_fours(uint32_t count, Body body, Values&... values) {
+    for (uint32_t i = 0; i < count; i += 4) {
+        body(i);
+        if (i + 4 <= count) (values.advance(), ...);
+    }
 }
 
-float next_noise(const Synth& synth, uint32_t& pos) {
-    const float value = synth.noise_table[pos];
-    if (++pos == synth::noise_size) pos = 0;
-    return value;
+// A phase with a steady pitch.
+struct Phase {
+    Lanes now;
+    float stride;
+
+    Phase(float start, float step) : now(fraction(start + step * Lanes(0, 1, 2, 3))), stride(4 * step) {}
+    void advance() { now = fraction(now + stride); }
+};
+
+// Takes the same factor after every frame.
+struct Fade {
+    Lanes now;
+    float stride;
+
+    Fade(float start, float factor)
+        : now(start * Lanes(1, factor, factor * factor, factor * factor * factor)),
+          stride(factor * factor * (factor * factor)) {}
+    void advance() { now *= stride; }
+};
+
+// A phase whose step takes the same factor after every frame.
+struct Sweep {
+    Lanes now;
+    Fade step;
+    float steps_in_stride;
+
+    Sweep(float start, float first_step, float glide)
+        : now(fraction(start + first_step * Lanes(0, 1, 1 + glide, 1 + glide + glide * glide))),
+          step(first_step, glide), steps_in_stride(1 + glide + glide * glide + glide * glide * glide) {}
+    void advance() {
+        now = fraction(now + step.now * steps_in_stride);
+        step.advance();
+    }
+};
+
+// --- Recursions, frame by frame ---
+
+// Moves a level a part of the way to its target at every frame.
+void glide_level(float& level, float target, float part, uint32_t count, Frames& levels) {
+    Fade distance((level - target) * (1 - part), 1 - part);
+    in_fours(count, [&](uint32_t i) { (target + distance.now).store(&levels[i]); }, distance);
+    level = levels[count - 1];
 }
+
+// Moves the sound a part of the way to its input at every frame.
+void low_pass(float& sound, float part, uint32_t count, Frames& frames) {
+    for (uint32_t i = 0; i < count; ++i) frames[i] = sound += (frames[i] - sound) * part;
+}
+
+// --- Rings: the noise table and the echo lines ---
+
+void read_ring(std::span<const float> ring, uint32_t pos, uint32_t count, float* out) {
+    const uint32_t first = std::min(count, static_cast<uint32_t>(ring.size()) - pos);
+    std::copy_n(&ring[pos], first, out);
+    std::copy_n(ring.data(), count - first, out + first);
+}
+
+void write_ring(std::span<float> ring, uint32_t pos, uint32_t count, const float* in) {
+    const uint32_t first = std::min(count, static_cast<uint32_t>(ring.size()) - pos);
+    std::copy_n(in, first, &ring[pos]);
+    std::copy_n(in + first, count - first, ring.data());
+}
+
+void turn_ring(uint32_t& pos, uint32_t count, size_t size) {
+    pos += count;
+    if (pos >= size) pos -= static_cast<uint32_t>(size);
+}
+
+// --- Strings ---
 
 float next_of_string(PluckVoice& voice) {
     const float out = voice.line[voice.pos];
@@ -58,26 +133,40 @@ float next_of_string(PluckVoice& voice) {
     return voice.amp * out;
 }
 
-// --- Music ---
+// --- Music: a voice that is too soft to hear when a block begins is left out of it ---
+
+// A slow wave moves so little in a block that the value at its middle does for all frames.
+float swing(float& phase, float hz, uint32_t count) {
+    const float half = per_sample(hz) * static_cast<float>(count) / 2;
+    const Lanes middle = sine(fraction(phase + half));
+    phase = fraction(phase + 2 * half)[0];
+    return middle[0];
+}
 
 void add_lead(MusicState& music, Mix& mix) {
-    for (uint32_t i = 0; i < mix.count; ++i) {
-        advance(music.vibrato_phase, per_sample(5.2f));
-        if (music.lead_level <= 0.0002f) continue;
-        const float vibrato = 1 + 0.0032f * sine(music.vibrato_phase);
-        constexpr float turn = 0.15915494f; // a radian
-        const float bend = music.lead_mod_index * turn * sine(music.lead_mod_phase);
-        const float wave = 0.78f * sine(music.lead_phase + bend) + 0.22f * triangle(music.lead_phase);
-        if (music.lead_on) {
-            mix.left[i] += 0.88f * music.lead_level * wave;
-            mix.right[i] += 1.12f * music.lead_level * wave;
-        }
-        const float step = music.lead_inc * music.transpose * vibrato;
-        advance(music.lead_phase, step);
-        advance(music.lead_mod_phase, 2 * step);
-        music.lead_mod_index *= 0.99935f;
-        music.lead_level *= music.lead_decay;
-    }
+    const float vibrato = 1 + 0.0032f * swing(music.vibrato_phase, 5.2f, mix.count);
+    if (music.lead_level <= 0.0002f) return;
+
+    constexpr float radian = 0.15915494f;
+    const float heard = music.lead_on ? 1 : 0;
+    const float step = music.lead_inc * music.transpose * vibrato;
+    Phase phase(music.lead_phase, step);
+    Phase modulator(music.lead_mod_phase, 2 * step);
+    Fade index(music.lead_mod_index, 0.99935f);
+    Fade level(music.lead_level, music.lead_decay);
+    in_fours(mix.count, [&](uint32_t i) {
+        const Lanes bend = radian * index.now * sine(modulator.now);
+        const Lanes wave = 0.78f * sine(fraction(phase.now + bend + 1)) + 0.22f * triangle(phase.now);
+        const Lanes out = heard * level.now * wave;
+        add(mix.left, i, 0.88f * out);
+        add(mix.right, i, 1.12f * out);
+    }, phase, modulator, index, level);
+
+    const uint32_t next = mix.count % 4;
+    music.lead_phase = phase.now[next];
+    music.lead_mod_phase = modulator.now[next];
+    music.lead_mod_index = index.now[next];
+    music.lead_level = level.now[next];
 }
 
 void add_arp(MusicState& music, Mix& mix) {
@@ -89,156 +178,235 @@ void add_arp(MusicState& music, Mix& mix) {
     }
 }
 
+// Three notes, each something between a saw and a triangle.
+void play_chord(std::array<float, 3>& phases, const std::array<float, 3>& incs, float pitch, uint32_t count,
+                const Frames& levels, Frames& out) {
+    Phase a(phases[0], incs[0] * pitch);
+    Phase b(phases[1], incs[1] * pitch);
+    Phase c(phases[2], incs[2] * pitch);
+    in_fours(count, [&](uint32_t i) {
+        const Lanes saws = saw(a.now) + saw(b.now) + saw(c.now);
+        const Lanes triangles = triangle(a.now) + triangle(b.now) + triangle(c.now);
+        (Lanes::load(&levels[i]) * (0.35f * saws + 0.65f * triangles)).store(&out[i]);
+    }, a, b, c);
+    phases = {a.now[count % 4], b.now[count % 4], c.now[count % 4]};
+}
+
 void add_pad(MusicState& music, Mix& mix) {
-    const auto wave = [](float phase) { return 0.35f * (2 * phase - 1) + 0.65f * triangle(phase); };
-    for (uint32_t i = 0; i < mix.count; ++i) {
-        music.pad_level += (music.pad_target - music.pad_level) * 0.0008f;
-        advance(music.pad_lfo_phase, per_sample(0.19f));
-        if (music.pad_level <= 0.0002f) continue;
-        float a = 0;
-        float b = 0;
-        for (size_t voice = 0; voice < 3; ++voice) {
-            a += wave(music.pad_phase_a[voice]);
-            b += wave(music.pad_phase_b[voice]);
-            const float step = music.pad_inc[voice] * music.transpose;
-            advance(music.pad_phase_a[voice], step * 0.9968f);
-            advance(music.pad_phase_b[voice], step * 1.0032f);
-        }
-        const float sweep = 0.055f + 0.065f * (0.5f + 0.5f * sine(music.pad_lfo_phase));
-        music.pad_filter_a += (music.pad_level * a - music.pad_filter_a) * sweep;
-        music.pad_filter_b += (music.pad_level * b - music.pad_filter_b) * sweep;
-        if (music.pad_on) {
-            mix.left[i] += music.pad_filter_a;
-            mix.right[i] += music.pad_filter_b;
-        }
+    const float sweep = 0.055f + 0.065f * (0.5f + 0.5f * swing(music.pad_lfo_phase, 0.19f, mix.count));
+    Frames levels;
+    glide_level(music.pad_level, music.pad_target, 0.0008f, mix.count, levels);
+    if (std::max(music.pad_level, music.pad_target) <= 0.0002f) return;
+
+    // Two chords a little out of tune with each other, one for each ear.
+    Frames left, right;
+    play_chord(music.pad_phase_a, music.pad_inc, music.transpose * 0.9968f, mix.count, levels, left);
+    play_chord(music.pad_phase_b, music.pad_inc, music.transpose * 1.0032f, mix.count, levels, right);
+    low_pass(music.pad_filter_a, sweep, mix.count, left);
+    low_pass(music.pad_filter_b, sweep, mix.count, right);
+    if (!music.pad_on) return;
+    for (uint32_t i = 0; i < mix.count; i += 4) {
+        add(mix.left, i, Lanes::load(&left[i]));
+        add(mix.right, i, Lanes::load(&right[i]));
     }
 }
 
 void add_bass(MusicState& music, Mix& mix) {
-    for (uint32_t i = 0; i < mix.count && music.bass_level > 0.0002f; ++i) {
-        const float octave = 2 * music.bass_phase;
-        const float wave = 0.82f * sine(music.bass_phase) + 0.28f * triangle(octave >= 1 ? octave - 1 : octave);
-        music.bass_filter += (music.bass_level * wave - music.bass_filter) * 0.14f;
-        advance(music.bass_phase, music.bass_inc * music.transpose);
-        music.bass_level *= music.bass_decay;
-        if (music.bass_on) {
-            mix.left[i] += music.bass_filter;
-            mix.right[i] += music.bass_filter;
-        }
+    if (music.bass_level <= 0.0002f) return;
+    Frames out;
+    Phase phase(music.bass_phase, music.bass_inc * music.transpose);
+    Fade level(music.bass_level, music.bass_decay);
+    in_fours(mix.count, [&](uint32_t i) {
+        const Lanes wave = 0.82f * sine(phase.now) + 0.28f * triangle(fraction(2 * phase.now));
+        (level.now * wave).store(&out[i]);
+    }, phase, level);
+    music.bass_phase = phase.now[mix.count % 4];
+    music.bass_level = level.now[mix.count % 4];
+
+    low_pass(music.bass_filter, 0.14f, mix.count, out);
+    if (!music.bass_on) return;
+    for (uint32_t i = 0; i < mix.count; i += 4) {
+        add(mix.left, i, Lanes::load(&out[i]));
+        add(mix.right, i, Lanes::load(&out[i]));
     }
 }
 
-void add_drums(MusicState& music, Mix& mix, const std::array<float, block_size>& noise) {
+void add_kick(MusicState& music, Mix& mix) {
+    if (music.kick_level <= 0.0003f) return;
+    constexpr float lowest = 44;
     const float heard = music.drums_on ? 1 : 0;
-    for (uint32_t i = 0; i < mix.count && music.kick_level > 0.0003f; ++i) {
-        const float out = heard * music.kick_level * sine(music.kick_phase);
-        mix.left[i] += out;
-        mix.right[i] += out;
-        advance(music.kick_phase, per_sample(music.kick_freq));
-        music.kick_freq = std::fmax(music.kick_freq * 0.9982f, 44.0f);
-        music.kick_level *= 0.9993f;
-    }
-    for (uint32_t i = 0; i < mix.count; ++i) {
-        const float edge = noise[i] - music.last_noise;
-        music.last_noise = noise[i];
-        if (music.snare_level > 0.0003f) {
-            const float out = heard * music.snare_level * (0.55f * edge + 0.45f * sine(music.snare_phase));
-            mix.left[i] += 0.95f * out;
-            mix.right[i] += 1.05f * out;
-            advance(music.snare_phase, per_sample(195));
-            music.snare_level *= 0.9988f;
-        }
-        if (music.hat_level > 0.0002f) {
-            const float out = heard * 0.65f * edge * music.hat_level;
-            mix.left[i] += 1.08f * out;
-            mix.right[i] += 0.92f * out;
-            music.hat_level *= music.hat_decay;
-        }
-    }
+    Sweep phase(music.kick_phase, per_sample(music.kick_freq), music.kick_freq > lowest ? 0.9982f : 1);
+    Fade level(music.kick_level, 0.9993f);
+    in_fours(mix.count, [&](uint32_t i) {
+        phase.step.now = max(phase.step.now, per_sample(lowest));
+        const Lanes out = heard * level.now * sine(phase.now);
+        add(mix.left, i, out);
+        add(mix.right, i, out);
+    }, phase, level);
+    music.kick_phase = phase.now[mix.count % 4];
+    music.kick_freq = std::max(phase.step.now[mix.count % 4] * synth::sample_rate, lowest);
+    music.kick_level = level.now[mix.count % 4];
+}
+
+// `edges`: the differences between neighbours in the noise, which leave out its low part.
+void add_snare(MusicState& music, Mix& mix, const Frames& edges) {
+    if (music.snare_level <= 0.0003f) return;
+    const float heard = music.drums_on ? 1 : 0;
+    Phase phase(music.snare_phase, per_sample(195));
+    Fade level(music.snare_level, 0.9988f);
+    in_fours(mix.count, [&](uint32_t i) {
+        const Lanes out = heard * level.now * (0.55f * Lanes::load(&edges[i]) + 0.45f * sine(phase.now));
+        add(mix.left, i, 0.95f * out);
+        add(mix.right, i, 1.05f * out);
+    }, phase, level);
+    music.snare_phase = phase.now[mix.count % 4];
+    music.snare_level = level.now[mix.count % 4];
+}
+
+void add_hat(MusicState& music, Mix& mix, const Frames& edges) {
+    if (music.hat_level <= 0.0002f) return;
+    const float heard = music.drums_on ? 0.65f : 0;
+    Fade level(music.hat_level, music.hat_decay);
+    in_fours(mix.count, [&](uint32_t i) {
+        const Lanes out = heard * level.now * Lanes::load(&edges[i]);
+        add(mix.left, i, 1.08f * out);
+        add(mix.right, i, 0.92f * out);
+    }, level);
+    music.hat_level = level.now[mix.count % 4];
 }
 
 void add_echo(MusicState& music, Mix& mix) {
-    for (uint32_t i = 0; i < mix.count; ++i) {
-        float& left = music.echo_left[music.echo_left_pos];
-        float& right = music.echo_right[music.echo_right_pos];
-        const float a = left;
-        const float b = right;
-        music.echo_left_damped += (a - music.echo_left_damped) * 0.36f;
-        music.echo_right_damped += (b - music.echo_right_damped) * 0.36f;
-        left = mix.left[i] + 0.44f * music.echo_right_damped;
-        right = mix.right[i] + 0.44f * music.echo_left_damped;
-        if (++music.echo_left_pos == music.echo_left.size()) music.echo_left_pos = 0;
-        if (++music.echo_right_pos == music.echo_right.size()) music.echo_right_pos = 0;
-        mix.left[i] += 0.28f * a;
-        mix.right[i] += 0.28f * b;
+    Frames left, right;
+    read_ring(music.echo_left, music.echo_left_pos, mix.count, left.data());
+    read_ring(music.echo_right, music.echo_right_pos, mix.count, right.data());
+    Frames left_damped = left;
+    Frames right_damped = right;
+    low_pass(music.echo_left_damped, 0.36f, mix.count, left_damped);
+    low_pass(music.echo_right_damped, 0.36f, mix.count, right_damped);
 
-        music.music_level += (music.music_target - music.music_level) * 0.00004f;
-        mix.left[i] *= music.music_level;
-        mix.right[i] *= music.music_level;
+    Frames levels;
+    glide_level(music.music_level, music.music_target, 0.00004f, mix.count, levels);
+    for (uint32_t i = 0; i < mix.count; i += 4) {
+        const Lanes level = Lanes::load(&levels[i]);
+        const Lanes dry_left = Lanes::load(&mix.left[i]);
+        const Lanes dry_right = Lanes::load(&mix.right[i]);
+        (level * (dry_left + 0.28f * Lanes::load(&left[i]))).store(&mix.left[i]);
+        (level * (dry_right + 0.28f * Lanes::load(&right[i]))).store(&mix.right[i]);
+        // Each side goes on in the other one.
+        (dry_left + 0.44f * Lanes::load(&right_damped[i])).store(&left[i]);
+        (dry_right + 0.44f * Lanes::load(&left_damped[i])).store(&right[i]);
     }
+    write_ring(music.echo_left, music.echo_left_pos, mix.count, left.data());
+    write_ring(music.echo_right, music.echo_right_pos, mix.count, right.data());
+    turn_ring(music.echo_left_pos, mix.count, music.echo_left.size());
+    turn_ring(music.echo_right_pos, mix.count, music.echo_right.size());
 }
 
 void add_music(Synth& synth, Mix& mix) {
     MusicState& music = synth.music;
-    std::array<float, block_size> noise;
-    for (uint32_t i = 0; i < mix.count; ++i) noise[i] = next_noise(synth, synth.music_noise_pos);
+    Frames noise;
+    noise[0] = music.last_noise;
+    read_ring(synth.noise_table, synth.music_noise_pos, mix.count, &noise[1]);
+    turn_ring(synth.music_noise_pos, mix.count, synth::noise_size);
     if (music.mood == MusicMood::Silence) return;
+    music.last_noise = noise[mix.count];
+    Frames edges;
+    for (uint32_t i = 0; i < mix.count; i += 4) (Lanes::load(&noise[i + 1]) - Lanes::load(&noise[i])).store(&edges[i]);
+
     add_lead(music, mix);
     add_arp(music, mix);
     add_pad(music, mix);
     add_bass(music, mix);
-    add_drums(music, mix, noise);
+    add_kick(music, mix);
+    add_snare(music, mix, edges);
+    add_hat(music, mix, edges);
     add_echo(music, mix);
 }
 
 // --- Effects ---
 
-// Counts down the delay; gives the frame at which a voice that isn't finished sounds.
-template <class Voice>
-uint32_t start_of(Voice& voice, uint32_t count) {
-    const uint32_t start = std::min(voice.delay, count);
-    voice.delay -= start;
-    return start;
-}
+// The frames of a block in which a voice sounds; counts its delay and its length down.
+struct Span {
+    uint32_t start;
+    uint32_t count;
+
+    template <class Voice>
+    Span(Voice& voice, uint32_t most)
+        : start(std::min(voice.delay, most)), count(std::min(voice.samples_left, most - start)) {
+        voice.delay -= start;
+        voice.samples_left -= count;
+    }
+};
 
 template <class Wave>
 void add_tone(ToneNote& note, Mix& mix, Wave wave) {
-    const uint32_t start = start_of(note, mix.count);
-    const uint32_t end = start + std::min(note.samples_left, mix.count - start);
-    for (uint32_t i = start; i < end; ++i) {
-        mix.effects[i] += note.amp * wave(note.phase);
-        advance(note.phase, per_sample(note.freq));
-        note.amp *= note.decay;
-        note.freq *= note.glide;
-    }
-    note.samples_left -= end - start;
+    const Span span(note, mix.count);
+    if (span.count == 0) return;
+    Sweep phase(note.phase, per_sample(note.freq), note.glide);
+    Fade amp(note.amp, note.decay);
+    in_fours(span.count, [&](uint32_t i) {
+        add_first(mix.effects, span.start + i, amp.now * wave(phase.now), span.count - i);
+    }, phase, amp);
+    note.phase = phase.now[span.count % 4];
+    note.freq = phase.step.now[span.count % 4] * synth::sample_rate;
+    note.amp = amp.now[span.count % 4];
 }
 
 void add_tone(ToneNote& note, Mix& mix) {
     switch (note.wave) {
-    case ToneWave::Sine: return add_tone(note, mix, sine);
-    case ToneWave::Square: return add_tone(note, mix, [](float phase) { return phase < 0.5f ? 1.0f : -1.0f; });
+    case ToneWave::Sine: return add_tone(note, mix, [](Lanes phase) { return sine(phase); });
+    case ToneWave::Square: return add_tone(note, mix, [](Lanes phase) { return 1 - 2 * whole(2 * phase); });
     case ToneWave::Triangle: return add_tone(note, mix, triangle);
-    case ToneWave::Saw: return add_tone(note, mix, [](float phase) { return 2 * phase - 1; });
+    case ToneWave::Saw: return add_tone(note, mix, saw);
     }
+}
+
+// The next noise behind a filter.
+void filter_noise(const Synth& synth, uint32_t& pos, Biquad& filter, uint32_t count, Frames& out) {
+    Biquad f = filter; // a copy of its own can stay in registers
+    std::array<float, block_size + 6> noise;
+    noise[0] = f.x2;
+    noise[1] = f.x1;
+    read_ring(synth.noise_table, pos, count, &noise[2]);
+    turn_ring(pos, count, synth::noise_size);
+    for (uint32_t i = 0; i < count; i += 4) {
+        const float* from = &noise[i];
+        (f.b0 * Lanes::load(from + 2) + f.b1 * Lanes::load(from + 1) + f.b2 * Lanes::load(from)).store(&out[i]);
+    }
+    f.x2 = noise[count];
+    f.x1 = noise[count + 1];
+
+    for (uint32_t i = 0; i < count; ++i) {
+        const float y = out[i] - f.a2 * f.y2 - f.a1 * f.y1;
+        f.y2 = f.y1;
+        out[i] = f.y1 = y;
+    }
+    filter = f;
 }
 
 void add_burst(const Synth& synth, NoiseBurst& burst, Mix& mix) {
-    const uint32_t start = start_of(burst, mix.count);
-    const uint32_t end = start + std::min(burst.samples_left, mix.count - start);
-    for (uint32_t i = start; i < end; ++i) {
-        mix.effects[i] += burst.amp * filtered(burst.filter, next_noise(synth, burst.pos));
-        burst.amp *= burst.decay;
-    }
-    burst.samples_left -= end - start;
+    const Span span(burst, mix.count);
+    if (span.count == 0) return;
+    Frames noise;
+    filter_noise(synth, burst.pos, burst.filter, span.count, noise);
+    Fade amp(burst.amp, burst.decay);
+    in_fours(span.count, [&](uint32_t i) {
+        add_first(mix.effects, span.start + i, amp.now * Lanes::load(&noise[i]), span.count - i);
+    }, amp);
+    burst.amp = amp.now[span.count % 4];
 }
 
-// `rate`: how much of the way to its target the level goes in a sample.
-void add_bed(const Synth& synth, AmbienceBed& bed, Mix& mix, float rate) {
-    for (uint32_t i = 0; i < mix.count; ++i) {
-        bed.level += (bed.target - bed.level) * rate;
-        if (bed.level > 0.0002f) mix.effects[i] += bed.level * filtered(bed.filter, next_noise(synth, bed.pos));
+// `part`: of the way to its target that the level goes at every frame.
+void add_bed(const Synth& synth, AmbienceBed& bed, Mix& mix, float part) {
+    constexpr float softest = 0.0002f;
+    if (bed.level <= softest && bed.target <= softest) {
+        bed.level = bed.target;
+        return;
     }
+    Frames levels, noise;
+    glide_level(bed.level, bed.target, part, mix.count, levels);
+    filter_noise(synth, bed.pos, bed.filter, mix.count, noise);
+    for (uint32_t i = 0; i < mix.count; i += 4) add(mix.effects, i, Lanes::load(&levels[i]) * Lanes::load(&noise[i]));
 }
 
 void add_effects(Synth& synth, Mix& mix) {
@@ -253,9 +421,21 @@ void add_effects(Synth& synth, Mix& mix) {
 
 // --- Samples ---
 
-int16_t to_sample(float x) {
-    const float soft = x / (1 + 0.18f * std::fabs(x));
-    return num::to<int16_t>(num::clamp(soft, -0.98f, 0.98f) * 32000);
+// A soft limit, then a hard one. What is not a number ends as 0 in the lower half.
+Lanes::Ints to_samples(Lanes x) {
+    const Lanes soft = x / (1 + 0.18f * abs(x));
+    return to_ints(32000 * min(0.98f, max(-0.98f, soft)));
+}
+
+void write_samples(const Mix& mix, int16_t* samples) {
+    std::array<Lanes::Ints, block_size / 4> frames;
+    for (uint32_t i = 0; i < mix.count; i += 4) {
+        const Lanes effects = Lanes::load(&mix.effects[i]);
+        const Lanes::Ints left = to_samples(Lanes::load(&mix.left[i]) + effects);
+        const Lanes::Ints right = to_samples(Lanes::load(&mix.right[i]) + effects);
+        frames[i / 4] = (right << 16) | (left & 0xFFFF);
+    }
+    std::memcpy(samples, frames.data(), mix.count * 2 * sizeof(int16_t));
 }
 
 // Takes the step of the music that is due, if one is; gives the number of frames, up to `most`, until the next.
@@ -289,10 +469,8 @@ void Synth::render(int16_t* samples, uint32_t count) {
             add_music(*this, mix);
         }
         add_effects(*this, mix);
-        for (uint32_t i = 0; i < mix.count; ++i) {
-            *samples++ = to_sample(mix.left[i] + mix.effects[i]);
-            *samples++ = to_sample(mix.right[i] + mix.effects[i]);
-        }
+        write_samples(mix, samples);
+        samples += 2 * mix.count;
         frames -= mix.count;
     }
     const auto finished = [](const auto& voice) { return voice.samples_left == 0 && voice.delay == 0; };

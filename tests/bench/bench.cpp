@@ -6,8 +6,11 @@
 #include "engine/render/screen_passes.h"
 #include "engine/script/interpreter.h"
 #include "engine/script/parser.h"
+#include "engine/synth/synth.h"
 #include "tests/render/sample_world.h"
 
+#include <algorithm>
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
@@ -57,6 +60,25 @@ void occlude(RenderContext& world) { world.apply_ambient_occlusion(); }
 void grade(RenderContext& world) { kit::apply_light_preset(1, world); }
 void scatter(RenderContext& world) { world.scatter_glints(); }
 
+// One pass is a stereo frame. `voices`: "" for music alone, "some" for a lively game, "all" for every voice there is.
+void render_sound(const char* voices, int frames) {
+    const std::string_view which = voices;
+    const int tones = which == "all" ? 24 : which == "some" ? 4 : 0;
+    const int bursts = which == "all" ? 32 : which == "some" ? 2 : 0;
+    Synth synth;
+    synth::switch_mood(synth.music, MusicMood::Battle);
+    for (int i = 0; i < tones; ++i) synth.push_tone(ToneWave{static_cast<uint8_t>(i % 4)}, 300, 500, 20, 0.01f);
+    for (int i = 0; i < bursts; ++i) synth.push_noise_burst(NoiseFilter::BandPass, 900, 1, 0.01f, 20);
+    if (which == "all") {
+        for (int i = 0; i < 3; ++i) synth.pluck(220, 0.05f, 0.99f);
+        synth.bed_low.target = synth.bed_high.target = 0.05f;
+    }
+    std::array<int16_t, 512> block;
+    for (int done = 0; done < frames; done += 256) {
+        synth.render(block.data(), 2 * static_cast<uint32_t>(std::min(frames - done, 256)));
+    }
+}
+
 constexpr struct {
     std::string_view name;
     void (*run)(const char* input, int passes);
@@ -94,6 +116,9 @@ constexpr struct {
     {"bake-occlusion", run_frame_step<occlude>, nullptr},
     {"bake-light-preset", run_frame_step<grade>, nullptr},
     {"bake-grass", run_frame_step<scatter>, nullptr},
+    {"synth-music", render_sound, ""},
+    {"synth-game", render_sound, "some"},
+    {"synth-everything", render_sound, "all"},
 };
 
 } // namespace
