@@ -17,7 +17,8 @@ target_link_libraries(keplow-bench PRIVATE keplow-parts)
 add_executable(render-bench tests/bench/render_bench.cpp)
 target_link_libraries(render-bench PRIVATE keplow-parts)
 
-add_executable(keplow-tests ${TEST_SOURCES})
+# The audio bridge is a program of its own; its tests call it in a process that they start.
+add_executable(keplow-tests ${TEST_SOURCES} audio-bridge/bridge.cpp)
 target_link_libraries(keplow-tests PRIVATE keplow-parts GTest::gtest_main)
 target_compile_definitions(keplow-tests PRIVATE
   KEPLOW_SOURCE_DIR="${CMAKE_SOURCE_DIR}" KEPLOW_PROGRAM="$<TARGET_FILE:keplow>")

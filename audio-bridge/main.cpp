@@ -1,0 +1,3 @@
+#include "audio-bridge/bridge.h"
+
+int main() { return bridge::run({}); }
