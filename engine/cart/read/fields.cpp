@@ -27,6 +27,16 @@ std::string clean_text(const JsonValue& value, size_t max_chars, std::string_vie
     return value.is_string() ? clean_text(value.text(), max_chars) : std::string(other);
 }
 
+std::vector<std::string> clean_lines(const JsonValue& list, size_t max_lines, size_t max_chars) {
+    std::vector<std::string> lines;
+    for (const JsonValue& item : list.items()) {
+        if (lines.size() == max_lines) break;
+        std::string line = clean_text(item.text(), max_chars);
+        if (!line.empty()) lines.push_back(std::move(line));
+    }
+    return lines;
+}
+
 std::string slug(std::string_view text) {
     constexpr size_t MAX_SIZE = 32;
     std::string out;

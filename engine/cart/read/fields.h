@@ -27,6 +27,8 @@ namespace cart {
 std::string clean_text(std::string_view text, size_t max_chars);
 // The same of a text value; any other value gives `other` as it stands.
 std::string clean_text(const JsonValue& value, size_t max_chars, std::string_view other);
+// The cleaned texts of an array; empty ones don't count.
+std::vector<std::string> clean_lines(const JsonValue& list, size_t max_lines, size_t max_chars);
 // A name for files and addresses: 1 to 32 bytes of a-z, 0-9 and '-'.
 std::string slug(std::string_view text);
 // A text, or an array of lines; a line that is no text stays empty.

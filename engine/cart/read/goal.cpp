@@ -1,0 +1,128 @@
+// How a stage is won, who speaks before it starts, and which engine draws it.
+#include "engine/cart/read/blocks.h"
+#include "engine/cart/read/entities.h"
+
+#include <algorithm>
+
+namespace cart {
+
+// --- Goal ---
+
+namespace {
+
+constexpr Words<GoalKind> GOALS[] = {
+    {GoalKind::collect, "collect"},         {GoalKind::survive, "time survive"}, {GoalKind::reach, "exit reach escape"},
+    {GoalKind::score, "score points"},      {GoalKind::defeat, "kill clear defeat"},
+};
+
+GoalKind usual_goal(const CartRecord& record) {
+    if (has_role(record.entities, EntityRole::ball)) return GoalKind::score;
+    if (has_role(record.entities, EntityRole::pickup)) return GoalKind::collect;
+    if (has_role(record.entities, EntityRole::goal)) return GoalKind::reach;
+    return GoalKind::survive;
+}
+
+// The goal asked for, or one that those who are there can meet.
+GoalKind possible_goal(const CartRecord& record, GoalKind kind) {
+    const bool has_pickup = has_role(record.entities, EntityRole::pickup);
+    if (kind == GoalKind::reach && !has_role(record.entities, EntityRole::goal)) {
+        return has_pickup ? GoalKind::collect : GoalKind::survive;
+    }
+    if (kind == GoalKind::collect && !has_pickup && !has_role(record.entities, EntityRole::ball)) return GoalKind::survive;
+    if (kind == GoalKind::defeat && !has_role(record.entities, EntityRole::foe)) return GoalKind::survive;
+    return kind;
+}
+
+// A player who has to hit something can.
+void arm_player(CartRecord& record, GoalKind kind) {
+    PlayerAction& action = record.player.action;
+    if (has_role(record.entities, EntityRole::ball)) action = PlayerAction::swing;
+    if (kind == GoalKind::defeat && action == PlayerAction::none) action = PlayerAction::dash;
+}
+
+// How many there are to collect or defeat; what keeps coming counts as many.
+uint32_t count_targets(const CartRecord& record, GoalKind kind) {
+    constexpr uint32_t ENDLESS = 99;
+    uint32_t total = 0;
+    for (const CartEntity& entity : record.entities) {
+        const bool is_ball = entity.role == EntityRole::ball;
+        const bool is_target = kind == GoalKind::defeat ? entity.role == EntityRole::foe
+                                                        : is_ball || entity.role == EntityRole::pickup;
+        if (is_target) total += is_ball || entity.respawn ? ENDLESS : entity.count;
+    }
+    return total;
+}
+
+uint32_t read_target(const CartRecord& record, GoalKind kind, const JsonValue& value) {
+    const auto read = [&](uint32_t usual) { return lenient_int<uint32_t>(value, usual, 1, 999); };
+    if (kind == GoalKind::score) return read(100);
+    if (kind != GoalKind::collect && kind != GoalKind::defeat) return read(1);
+    const uint32_t total = count_targets(record, kind);
+    const uint32_t enough = kind == GoalKind::collect ? 10 : 6;
+    return std::min(read(std::min(total, enough)), std::max(total, 1U));
+}
+
+} // namespace
+
+void read_goal(CartReader& reader) {
+    CartRecord& record = reader.record;
+    const JsonValue& value = json::get(reader.json, "goal");
+    const std::string word = keyword(json::get(value, "kind"));
+    const GoalKind wanted = record.tactics ? GoalKind::defeat : find_word(word, GOALS).value_or(usual_goal(record));
+    record.goal_kind = possible_goal(record, wanted);
+    arm_player(record, record.goal_kind);
+    record.goal_target = read_target(record, record.goal_kind, json::get(value, "target"));
+    record.time_limit = lenient_f32(json::get(value, "time_limit"), 0, 0, 300);
+    record.goal_text = clean_text(json::get(value, "text"), 40, "Find a way to win");
+
+    if (word == "script" && !reader.inherited("script").is_null()) {
+        record.goal_kind = GoalKind::script;
+        record.time_limit = 0;
+    } else if (record.goal_kind == GoalKind::survive && record.time_limit < 5) {
+        record.time_limit = 45;
+    }
+}
+
+// --- Intro ---
+
+namespace {
+
+// Headwear and hair of the portrait.
+constexpr Words<uint8_t> PORTRAIT_STYLES[] = {
+    {0, "cap hero"}, {2, "helm knight"}, {3, "short short_hair"}, {4, "bandana"}, {5, "hat sunhat"}, {6, "bun"},
+};
+
+constexpr Words<uint8_t> EMOTIONS[] = {
+    {1, "happy"}, {2, "determined"}, {3, "surprised"}, {4, "angry grumpy"}, {5, "thoughtful"}, {6, "shouting"},
+};
+
+} // namespace
+
+void read_intro(CartReader& reader) {
+    const JsonValue& value = json::get(reader.json, "intro");
+    std::vector<std::string> lines = clean_lines(json::get(value, "lines"), 4, 140);
+    if (lines.empty()) return;
+    reader.record.intro = CartIntro{.lines = std::move(lines),
+                                    .speaker = clean_text(json::get(value, "speaker"), 16, "Guide"),
+                                    .style = read_word<uint8_t>(json::get(value, "style"), PORTRAIT_STYLES, 1),
+                                    .emotion = read_word<uint8_t>(json::get(value, "emotion"), EMOTIONS, 0),
+                                    .palette = read_palette(json::get(value, "palette"), PEOPLE_PALETTE)};
+}
+
+// --- Engine ---
+
+namespace {
+
+constexpr Words<RenderEngine> ENGINES[] = {
+    {RenderEngine::stack, "stack voxel pixelstack pixel_stack spritestack sprite_stack"},
+    {RenderEngine::core, "core lit_2d side_2d pixelcore pixel_core"},
+    {RenderEngine::voxel, "iso_voxel vudavorizo vudav_orizo voxel_world"},
+};
+
+} // namespace
+
+void read_engine(CartReader& reader) {
+    reader.record.engine = read_word(reader.inherited("engine"), ENGINES, RenderEngine::context);
+}
+
+} // namespace cart
