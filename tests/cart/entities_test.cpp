@@ -88,7 +88,8 @@ TEST(CartEntities, StayWithinTheBudget) {
     };
     for (const Case& c : {
              Case{R"({"entities": [{"count": 20}, {"count": 20}, {"count": 9}]})", {20, 19, 9}},
-             Case{R"({"arena": {"half_w": 40, "half_h": 20}, "entities": [{"count": 99}, {"count": 20}, {"count": 9}]})",
+             Case{R"({"arena": {"half_w": 40, "half_h": 20}, "entities": [{"count": 99}, {"count": 20},
+                                   {"count": 9}]})",
                   {24, 20, 9}},
              Case{R"({"entities": [{"count": 10}, {"count": 10}, {"count": 10}, {"count": 10}, {"count": 10},
                                    {"count": 10}, {"count": 10}, {"count": 10}, {"count": 1}]})",

@@ -39,7 +39,8 @@ TEST(CartGoal, IsOneThatTheStageCanMeet) {
                   swing},
              Case{R"({"goal": {"kind": "collect"}, "entities": [{"role": "unit"}, {}]})", defeat, 3, 0, dash},
              Case{R"({"goal": {"kind": "script", "time_limit": 60}, "entities": [{}]})", collect, 8, 60, none},
-             Case{R"({"goal": {"kind": "script", "time_limit": 60}, "script": "x=1"})", GoalKind::script, 1, 0, none}}) {
+             Case{R"({"goal": {"kind": "script", "time_limit": 60}, "script": "x=1"})", GoalKind::script, 1, 0,
+                  none}}) {
         const CartRecord cart =
             read_blocks(c.json, cart::read_arena, cart::read_entities, cart::read_player, cart::read_goal);
         EXPECT_EQ(cart.goal_kind, c.kind) << c.json;

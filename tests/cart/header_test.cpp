@@ -55,7 +55,8 @@ TEST(CartArena, ReadsItsExtentAndWhetherItScrolls) {
              // A board decides the size.
              Case{R"({"arena": {"half_w": 30, "half_h": 30, "shape": "round"}, "entities": [1, {"role": "HERO"}]})",
                   12.2F, 9.9F, true, false},
-             Case{R"({"tactics": {"cols": 3, "rows": 3}, "entities": [{"role": "ally"}]})", 8.3F, 7.3F, false, false}}) {
+             Case{R"({"tactics": {"cols": 3, "rows": 3}, "entities": [{"role": "ally"}]})", 8.3F, 7.3F, false,
+                  false}}) {
         const CartArena arena = read_blocks(c.json, cart::read_arena).arena;
         EXPECT_FLOAT_EQ(arena.half_w, c.half_w) << c.json;
         EXPECT_FLOAT_EQ(arena.half_h, c.half_h) << c.json;

@@ -28,7 +28,8 @@ GoalKind possible_goal(const CartRecord& record, GoalKind kind) {
     if (kind == GoalKind::reach && !has_role(record.entities, EntityRole::goal)) {
         return has_pickup ? GoalKind::collect : GoalKind::survive;
     }
-    if (kind == GoalKind::collect && !has_pickup && !has_role(record.entities, EntityRole::ball)) return GoalKind::survive;
+    const bool can_collect = has_pickup || has_role(record.entities, EntityRole::ball);
+    if (kind == GoalKind::collect && !can_collect) return GoalKind::survive;
     if (kind == GoalKind::defeat && !has_role(record.entities, EntityRole::foe)) return GoalKind::survive;
     return kind;
 }
