@@ -59,7 +59,6 @@ TEST(FigurePose, RepeatsWithoutAJump) {
         EXPECT_EQ(at(3.25F), at(0.25F));
         EXPECT_EQ(at(-0.75F), at(0.25F));
         for (float start : {1.0F, -1e-9F, NAN, INFINITY}) EXPECT_EQ(at(start), at(0)) << start;
-        if (kind == PoseKind::Idle) continue; // half its sway turns back
         const FigureJoints first = joints_of(figure::compute_pose(kind, 0, 1));
         const FigureJoints last = joints_of(figure::compute_pose(kind, 0.9999F, 1));
         for (size_t i = 0; i < first.size(); ++i) {
