@@ -74,4 +74,9 @@ Result<> write_atomic(const fs::path& path, std::string_view bytes) {
     return done;
 }
 
+fs::path program_folder() {
+    std::error_code error;
+    return fs::read_symlink("/proc/self/exe", error).parent_path();
+}
+
 } // namespace file

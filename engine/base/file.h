@@ -22,4 +22,7 @@ Result<> write(const fs::path& path, std::string_view bytes);
 // is the old or the new one whatever happens in between. Creates missing folders.
 Result<> write_atomic(const fs::path& path, std::string_view bytes);
 
+// The folder of the running program; empty when it is not known.
+fs::path program_folder();
+
 } // namespace file

@@ -1,7 +1,7 @@
 // What games write into their saves and read back: little-endian values, and the errors of reading them.
 #pragma once
 
-#include "engine/base/text.h"
+#include "engine/base/result.h"
 
 #include <bit>
 #include <cstdint>
@@ -38,6 +38,7 @@ public:
     SaveResult<uint8_t> read_u8() { return read<uint8_t>(); }
     SaveResult<uint16_t> read_u16() { return read<uint16_t>(); }
     SaveResult<uint32_t> read_u32() { return read<uint32_t>(); }
+    SaveResult<uint64_t> read_u64() { return read<uint64_t>(); }
     SaveResult<float> read_f32() { return read<float>(); }
     SaveResult<double> read_f64() { return read<double>(); }
 

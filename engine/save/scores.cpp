@@ -1,0 +1,145 @@
+#include "engine/save/scores.h"
+
+#include "engine/base/file.h"
+#include "engine/save/files.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace save {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr uint32_t FIRST_CARDS = 0x13FF; // always in the pool
+constexpr uint8_t LAST_HERO = 3;
+constexpr uint8_t CARD_LEVEL_LIMIT = 5;
+
+template <class Int>
+std::optional<Int> read_number(std::string_view written) {
+    const std::optional<uint64_t> value = text::read_u64(text::trim(written));
+    if (!value || *value > std::numeric_limits<Int>::max()) return std::nullopt;
+    return static_cast<Int>(*value);
+}
+
+struct Entry {
+    std::string_view key;
+    std::string_view value;
+};
+
+std::vector<Entry> entries(std::string_view content) {
+    std::vector<Entry> found;
+    for (const std::string_view line : text::lines(content)) {
+        const size_t sign = line.find('=');
+        if (sign == line.npos || !text::is_utf8(line)) continue;
+        found.push_back({text::trim(line.substr(0, sign)), text::trim(line.substr(sign + 1))});
+    }
+    return found;
+}
+
+// The file's content, empty when there is no file; nothing when it exists but cannot be read.
+std::optional<std::string> read_if_there(const fs::path& path) {
+    std::error_code error;
+    const bool there = fs::exists(path, error);
+    if (!there && !error) return std::string();
+    Result<std::string> content = file::read(path);
+    if (!content) return std::nullopt;
+    return std::move(*content);
+}
+
+fs::path score_path(const fs::path& folder) { return folder / "highscores.txt"; }
+fs::path progress_path(const fs::path& folder, std::string_view id) {
+    return folder / text::format("rogue_{}.txt", file_key(id));
+}
+
+std::vector<BestScore> parse_scores(std::string_view content) {
+    std::vector<BestScore> scores;
+    for (const Entry& entry : entries(content)) {
+        const std::optional<uint32_t> score = read_number<uint32_t>(entry.value);
+        if (!score) continue;
+        const std::string key = file_key(entry.key);
+        const auto known = std::ranges::find(scores, key, &BestScore::key);
+        if (known == scores.end()) {
+            scores.push_back({key, *score});
+        } else {
+            known->score = std::max(known->score, *score);
+        }
+    }
+    return scores;
+}
+
+void read_levels(std::string_view written, RogueMeta& meta) {
+    size_t card = 0;
+    for (const std::string_view item : text::split(written, ',')) {
+        if (card == meta.card_levels.size()) return;
+        if (const auto level = read_number<uint8_t>(item)) meta.card_levels[card] = std::min(*level, CARD_LEVEL_LIMIT);
+        ++card;
+    }
+}
+
+void read_entry(const Entry& entry, RogueMeta& meta) {
+    const auto byte = read_number<uint8_t>(entry.value);
+    const auto number = read_number<uint32_t>(entry.value);
+    if (entry.key == "coins" && number) meta.coins = *number;
+    if (entry.key == "cards" && number) meta.cards = *number | FIRST_CARDS;
+    if (entry.key == "seen_cards" && number) meta.seen_cards = *number;
+    if (entry.key == "heroes" && byte) meta.heroes = *byte | 1;
+    if (entry.key == "selected_hero" && byte) meta.selected_hero = std::min(*byte, LAST_HERO);
+    if (entry.key == "shards" && byte) meta.flames = *byte & 0xF;
+    if (entry.key == "true_ending") {
+        meta.true_ending = entry.value == "1" || text::equal_ignoring_case(entry.value, "true");
+    }
+    if (entry.key == "levels") read_levels(entry.value, meta);
+}
+
+} // namespace
+
+std::vector<BestScore> load_highscores(const fs::path& folder) {
+    return parse_scores(read_if_there(score_path(folder)).value_or(""));
+}
+
+RecordedScore record_highscore(const fs::path& folder, std::string_view id, uint32_t score) {
+    const std::optional<std::string> content = read_if_there(score_path(folder));
+    std::vector<BestScore> scores = parse_scores(content.value_or(""));
+    const std::string key = file_key(id);
+    auto entry = std::ranges::find(scores, key, &BestScore::key);
+    const uint32_t previous = entry == scores.end() ? 0 : entry->score;
+    if (score <= previous) return {previous, false};
+
+    if (entry == scores.end()) entry = scores.insert(scores.end(), {key, 0});
+    entry->score = score;
+    // A table that is there but unreadable today is not replaced by this one score.
+    if (content) {
+        std::string out;
+        for (const BestScore& best : scores) text::append(out, "{}={}\n", best.key, best.score);
+        (void)file::write_atomic(score_path(folder), out);
+    }
+    return {score, true};
+}
+
+std::optional<RogueMeta> read_rogue_progress(const fs::path& folder, std::string_view id) {
+    const std::optional<std::string> content = read_if_there(progress_path(folder, id));
+    if (!content) return std::nullopt;
+    RogueMeta meta;
+    for (const Entry& entry : entries(*content)) read_entry(entry, meta);
+    return meta;
+}
+
+Result<> write_rogue_progress(const fs::path& folder, std::string_view id, const RogueMeta& meta) {
+    std::vector<std::string> levels;
+    for (const uint8_t level : meta.card_levels) levels.push_back(text::format("{}", level));
+
+    std::string out;
+    text::append(out, "coins={}\n", meta.coins);
+    text::append(out, "heroes={}\n", meta.heroes | 1);
+    text::append(out, "cards={}\n", meta.cards | FIRST_CARDS);
+    text::append(out, "selected_hero={}\n", std::min(meta.selected_hero, LAST_HERO));
+    text::append(out, "shards={}\n", meta.flames & 0xF);
+    text::append(out, "seen_cards={}\n", meta.seen_cards);
+    text::append(out, "true_ending={}\n", meta.true_ending ? 1 : 0);
+    text::append(out, "levels={}\n", text::join(levels, ","));
+    return file::write_atomic(progress_path(folder, id), out);
+}
+
+} // namespace save
