@@ -20,85 +20,87 @@ enum class BuildingPurpose : uint8_t {
     forge, mine, mill, windmill, boathouse, bathhouse, lodge, storehouse, gatehouse,
 };
 enum class RoomKind : uint8_t { inn, parlour, bedroom, kitchen, workshop, shop, study, chapel, storage };
-using PathSurface = uint8_t;
+using PathSurface = uint8_t; // 0 the generator's choice, 1 paving, 2 dirt, 3 gravel, 4 boards
+
+// Fields have an initial value each, {} too, so that a record can be written down with only those that matter.
 
 struct Waterway {
-    std::string id;
-    std::vector<Vec2> points; // fewer than two: a pond
+    std::string id{};
+    std::vector<Vec2> points{}; // fewer than two: a pond
     float x0 = 0;
     float y0 = 0;
     float x1 = 0;
     float y1 = 0;
     float width = 4.6F;
-    std::optional<RGB> color;
+    std::optional<RGB> color{};
     bool quay = true;
 };
 
 struct TownPath {
-    std::string id;
-    std::vector<Vec2> points;
+    std::string id{};
+    std::vector<Vec2> points{};
     float width = 2.2F;
     PathSurface surface = 0;
-    std::optional<RGB> color;
+    std::optional<RGB> color{};
 };
 
 struct TownWall {
-    std::string id;
-    std::vector<Vec2> points;
+    std::string id{};
+    std::vector<Vec2> points{};
     float h = 2.8F;
     float thickness = 0.85F;
     bool battlements = false;
     Condition condition = Condition::intact;
-    std::optional<MaterialKind> material;
-    std::optional<RGB> color;
+    std::optional<MaterialKind> material{};
+    std::optional<RGB> color{};
 };
 
 // An extra block attached to a building.
 struct Wing {
-    std::string side;
+    std::string side{};
     float w = 3.2F;
     float d = 2.8F;
     uint8_t floors = 1;
-    std::optional<RoofShape> roof;
-    std::optional<Condition> condition;
+    std::optional<RoofShape> roof{};
+    std::optional<Condition> condition{};
 };
 
 struct PlanBuilding {
-    std::string id;
+    std::string id{};
     BuildingPurpose purpose = BuildingPurpose::house;
-    std::vector<Wing> wings;
-    std::optional<bool> facing; // true: the front faces east
+    std::vector<Wing> wings{};
+    std::optional<bool> facing{}; // true: the front faces east
     float x = 0;
     float y = 0;
     float z = 0;
     float w = 4;
     float d = 3;
     uint8_t floors = 1;
-    std::optional<RoofShape> roof;
-    std::optional<MaterialKind> material;
-    std::optional<RGB> color;
-    std::optional<RGB> roof_color;
+    std::optional<RoofShape> roof{};
+    std::optional<MaterialKind> material{};
+    std::optional<RGB> color{};
+    std::optional<RGB> roof_color{};
     Condition condition = Condition::intact;
     bool enterable = false;
-    std::optional<RoomKind> room;
+    std::optional<RoomKind> room{};
     bool landmark = false;
-    std::optional<bool> balcony;
-    std::optional<RGB> awning;
+    std::optional<bool> balcony{};
+    std::optional<RGB> awning{};
 };
 
 struct Courtyard {
-    std::string id;
+    std::string id{};
     float x = 0;
     float y = 0;
     float w = 12;
     float d = 10;
     bool colonnade = true;
-    std::string centerpiece;
+    std::string centerpiece{};
     Condition condition = Condition::intact;
 };
 
 struct District {
-    std::string id;
+    std::string id{};
     DistrictKind kind = DistrictKind::residential;
     float x = 0;
     float y = 0;
@@ -111,8 +113,8 @@ struct District {
 
 // A walled rectangle.
 struct Enclosure {
-    std::string id;
-    std::vector<std::string> open_sides;
+    std::string id{};
+    std::vector<std::string> open_sides{};
     float x0 = -16;
     float y0 = -12;
     float x1 = 16;
@@ -124,18 +126,18 @@ struct Enclosure {
 };
 
 struct Mountain {
-    std::string id;
+    std::string id{};
     float x = 0;
     float y = 0;
     float w = 14;
     float d = 9;
     float h = 6.5F;
     bool snow = false;
-    std::optional<RGB> color;
+    std::optional<RGB> color{};
 };
 
 struct Hill {
-    std::string id;
+    std::string id{};
     float x = 0;
     float y = 0;
     float w = 8;
@@ -144,7 +146,7 @@ struct Hill {
 };
 
 struct WheatField {
-    std::string id;
+    std::string id{};
     float x = 0;
     float y = 0;
     float w = 10;
@@ -159,14 +161,14 @@ struct Clearing {
 };
 
 struct Forest {
-    std::string id;
-    std::optional<Clearing> clearing;
+    std::string id{};
+    std::optional<Clearing> clearing{};
     float x = 0;
     float y = 0;
     float w = 20;
     float d = 16;
     float density = 0.75F;
-    std::string species;
+    std::string species{};
 };
 
 struct WorldPlan {
