@@ -297,4 +297,6 @@ struct CartRecord {
     std::string script;
     bool custom = false; // the script draws the picture itself, with the scene verbs
     bool persistent = false;
+
+    bool is_sky_orchard() const { return custom_biome == "sky_orchard"; }
 };

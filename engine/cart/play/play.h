@@ -35,6 +35,7 @@ struct Moved {
 };
 
 float ground_height(const CartGame& game, float x, float z);
+float ground_height(const CartRecord& record, float x, float z);
 bool in_arena(const CartRecord& record, float x, float z, float margin);
 bool is_blocked(const CartRecord& record, float x, float z, float radius);
 Moved move_with_collision(const CartGame& game, float x, float z, float dx, float dz, float radius);
@@ -43,8 +44,8 @@ Moved move_with_collision(const CartGame& game, float x, float z, float dx, floa
 
 void push_popup(CartGame& game, std::string text, uint32_t colour, float x, float z, float height);
 void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, float x, float z, float height);
-// The lightest shade of an entity's colour: popups and particles of actors.
-Ramp entity_shade(RGB colour);
+// Of an entity's colour; popups and particles of actors take the lightest.
+Ramp entity_shades(RGB colour);
 void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z);
 void record_high_score(CartGame& game);
 // May restart: enters the next stage, or wins the game.
@@ -64,7 +65,7 @@ void endless_next_wave(CartGame& game, Synth& synth);
 void fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth);
 void run_rule_action(CartGame& game, const CartRule& rule, Synth& synth); // may restart
 // The rules that watch the clock and the score. May restart.
-void run_rule_triggers(CartGame& game, Synth& synth);
+void run_rule_triggers(CartGame& game, Synth& synth, float dt);
 // At least `minimum_distance` from the player.
 std::array<float, 2> random_free_spot(CartGame& game, float minimum_distance);
 

@@ -16,10 +16,14 @@ struct OrchardNav {
 
 namespace sky_orchard {
 
-// --- Ground (terrain.cpp) ---
+// --- Ground (ground.cpp) ---
 float ground_height(float x, float z);
 bool on_plateau(float x, float z);
+// Inside the island's outline, by a margin.
+bool on_island(float x, float z, float margin);
 bool is_blocked(float x, float z, float radius);
+
+// --- Picture (terrain.cpp) ---
 // Draws the island and bakes it into the static layers.
 void paint_world(RenderContext& context);
 

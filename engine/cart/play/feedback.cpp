@@ -1,0 +1,116 @@
+#include "engine/cart/play/play.h"
+
+#include "engine/save/files.h"
+#include "engine/save/scores.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace cart {
+
+namespace {
+
+constexpr size_t POPUP_LIMIT = 16;
+constexpr size_t PARTICLE_LIMIT = 121;
+
+constexpr uint32_t HURT_COLOUR = colour::pixel(244, 86, 76);
+constexpr uint32_t STAGE_COLOUR = colour::pixel(136, 238, 164);
+constexpr uint32_t GOLD = colour::pixel(255, 214, 10);
+
+void knock_back(CartGame& game, float source_x, float source_z) {
+    const Vec2 away{game.player_x - source_x, game.player_z - source_z};
+    const Vec2 push = away * (1 / std::fmax(length(away), 0.01F)) * 1.2F;
+    const Moved moved = move_with_collision(game, game.player_x, game.player_z, push.x, push.y, 0.5F);
+    game.player_x = moved.x;
+    game.player_z = moved.z;
+}
+
+void lose_game(CartGame& game, Synth& synth) {
+    record_high_score(game);
+    game.end_timer = 0;
+    game.phase = CartPhase::Lost;
+    synth.push_tone(ToneWave::Triangle, 392, 196, 0.6F, 0.12F);
+    synth.push_tone_at(ToneWave::Triangle, 262, 131, 0.7F, 0.12F, 0.3F);
+}
+
+void enter_next_stage(CartGame& game, Synth& synth) {
+    ++game.stage;
+    game.record = game.stages[game.stage];
+    game.rebake = true;
+    game.restart(true);
+    synth.push_tone(ToneWave::Square, 523, 523, 0.14F, 0.1F);
+    synth.push_tone_at(ToneWave::Square, 659, 659, 0.14F, 0.1F, 0.09F);
+    synth.push_tone_at(ToneWave::Square, 784, 784, 0.14F, 0.1F, 0.18F);
+    push_popup(game, text::format("STAGE {}!", game.stage + 1), STAGE_COLOUR, game.player_x, game.player_z,
+               game.player_y + 2.4F);
+}
+
+void win_game(CartGame& game, Synth& synth) {
+    game.end_timer = 0;
+    game.phase = CartPhase::Won;
+    synth.push_tone(ToneWave::Square, 523, 523, 0.18F, 0.11F);
+    synth.push_tone_at(ToneWave::Square, 659, 659, 0.18F, 0.11F, 0.11F);
+    synth.push_tone_at(ToneWave::Square, 784, 784, 0.18F, 0.11F, 0.22F);
+    synth.push_tone_at(ToneWave::Square, 1047, 1047, 0.18F, 0.11F, 0.33F);
+    spawn_particles(game, GOLD, 24, game.player_x, game.player_z, 2);
+}
+
+} // namespace
+
+Ramp entity_shades(RGB colour) { return cached_shade_ramp(colour::rgb(colour)); }
+
+void push_popup(CartGame& game, std::string text, uint32_t colour, float x, float z, float height) {
+    if (game.popups.size() >= POPUP_LIMIT) game.popups.erase(game.popups.begin());
+    game.popups.push_back({.text = std::move(text), .x = x, .z = z, .height = height, .colour = colour});
+}
+
+void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, float x, float z, float height) {
+    const size_t room = PARTICLE_LIMIT - std::min(PARTICLE_LIMIT, game.particles.size());
+    for (size_t i = std::min<size_t>(count, room); i > 0; --i) {
+        const float angle = 6.283F * game.rng.unit();
+        const float speed = 1 + 2.5F * game.rng.unit();
+        const float up = 2 + 3 * game.rng.unit();
+        game.particles.push_back({.x = x,
+                                  .z = z,
+                                  .height = height,
+                                  .vx = std::cos(angle) * speed,
+                                  .vz = std::sin(angle) * speed,
+                                  .vy = up,
+                                  .colour = colour});
+    }
+}
+
+void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z) {
+    if (amount == 0 || game.hurt_timer > 0 || game.dash_timer > 0 || game.survivor_run.buff == Buff::Aegis) return;
+    game.hurt_timer = 1.4F;
+    game.stomp_chain = 0;
+    game.combo = 0;
+    game.combo_timer = 0;
+    game.freeze_timer = std::fmax(game.freeze_timer, 0.06F);
+    game.shake_strength = game.shake_timer > 0 ? std::fmax(game.shake_strength, 2.0F) : 2.0F;
+    game.shake_timer = std::fmax(game.shake_timer, 0.2F);
+
+    game.lives -= std::min(amount, game.lives);
+    push_popup(game, text::format("-{}", amount), HURT_COLOUR, game.player_x, game.player_z, game.player_y + 2.2F);
+    synth.sfx_hurt();
+    knock_back(game, source_x, source_z);
+    if (game.lives == 0) lose_game(game, synth);
+}
+
+void record_high_score(CartGame& game) {
+    if (!game.record.high_score || game.score == 0) return;
+    const save::RecordedScore recorded = save::record_highscore(save::save_dir(), game.id(), game.score);
+    game.best_score = std::max({game.best_score, recorded.best, game.score});
+    if (recorded.new_best) game.new_best = true;
+}
+
+void advance_stage(CartGame& game, Synth& synth) {
+    record_high_score(game);
+    if (game.stage + 1 < game.stages.size()) {
+        enter_next_stage(game, synth);
+    } else {
+        win_game(game, synth);
+    }
+}
+
+} // namespace cart

@@ -1,0 +1,165 @@
+// A cart's event rules: "when" something happens "of" somebody, "do" this.
+#include "engine/cart/play/play.h"
+
+#include "engine/base/number.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace cart {
+
+namespace {
+
+constexpr size_t SPAWN_LIMIT = 48; // actors in the stage
+constexpr uint32_t DUST = colour::pixel(236, 224, 198);
+
+// The entity definitions that a rule's subject names.
+std::vector<uint32_t> entities_named(const CartRecord& record, std::string_view subject) {
+    std::vector<uint32_t> found;
+    for (uint32_t i = 0; i < record.entities.size(); ++i) {
+        if (text::lower(record.entities[i].name) == subject) found.push_back(i);
+    }
+    return found;
+}
+
+void change_speed(CartGame& game, const CartRule& rule, float factor) {
+    for (const uint32_t entity : entities_named(game.record, rule.subject)) {
+        float& speed = game.record.entities[entity].speed;
+        speed = num::clamp(speed * factor, 0.5F, 11.0F);
+    }
+}
+
+// Revives a dead actor of the entity, or adds one.
+void spawn_one(CartGame& game, uint32_t entity) {
+    const auto dead = std::ranges::find_if(
+        game.actors, [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
+    const auto index = static_cast<uint32_t>(dead - game.actors.begin());
+    const auto [x, z] = random_free_spot(game, 4);
+    if (index == game.actors.size()) {
+        game.actors.push_back(make_actor(game, entity, x, z, 0));
+    } else {
+        Actor& actor = game.actors[index];
+        actor.alive = true;
+        actor.x = actor.home_x = x;
+        actor.z = actor.home_z = z;
+    }
+    game.actors[index].appear_timer = 0.75F;
+    if (game.tactics) place_tactics_unit(game, index);
+    spawn_particles(game, DUST, 8, x, z, 0.25F);
+}
+
+// --- Actions ---
+
+using Action = void (*)(CartGame&, const CartRule&, Synth&);
+
+void say(CartGame& game, const CartRule& rule, Synth&) { game.message = rule.text; }
+void win(CartGame& game, const CartRule&, Synth& synth) { advance_stage(game, synth); }
+
+void lose(CartGame& game, const CartRule&, Synth&) {
+    game.end_timer = 0;
+    game.phase = CartPhase::Lost;
+}
+
+void add_score(CartGame& game, const CartRule& rule, Synth&) {
+    const int64_t sum = int64_t{game.score} + num::to_i64(rule.amount);
+    game.score = static_cast<uint32_t>(std::clamp<int64_t>(sum, 0, UINT32_MAX));
+}
+
+void cheer(CartGame& game, const CartRule&, Synth&) { game.flash = 1; }
+
+void hurt(CartGame& game, const CartRule& rule, Synth& synth) {
+    const uint32_t amount = num::to_u32(num::clamp(std::fabs(rule.amount), 1.0F, 3.0F));
+    hurt_player(game, amount, synth, game.player_x + 1, game.player_z);
+}
+
+void heal(CartGame& game, const CartRule&, Synth&) {
+    game.lives = std::min(game.lives + 1, game.record.player.lives);
+}
+
+void speed_up(CartGame& game, const CartRule& rule, Synth&) { change_speed(game, rule, 1 + rule.amount / 100); }
+void slow_down(CartGame& game, const CartRule& rule, Synth&) { change_speed(game, rule, 1 - rule.amount / 100); }
+
+void spawn(CartGame& game, const CartRule& rule, Synth&) {
+    for (const uint32_t entity : entities_named(game.record, rule.subject)) {
+        if (game.actors.size() >= SPAWN_LIMIT) return;
+        if (game.record.entities[entity].role != EntityRole::ball) spawn_one(game, entity);
+    }
+}
+
+constexpr std::array<std::pair<std::string_view, Action>, 14> ACTIONS = {{
+    {"say", say},
+    {"message", say},
+    {"win", win},
+    {"lose", lose},
+    {"score", add_score},
+    {"add_score", add_score},
+    {"cheer", cheer},
+    {"hurt", hurt},
+    {"lose_life", hurt},
+    {"heal", heal},
+    {"gain_life", heal},
+    {"speed_up", speed_up},
+    {"slow_down", slow_down},
+    {"spawn", spawn},
+}};
+
+// Whether a rule that watches the clock or the score acts in this frame; keeps its timer.
+bool is_due(const CartGame& game, const CartRule& rule, float& timer, float dt) {
+    if (rule.event == "every") {
+        timer += dt;
+        if (timer < rule.trigger) return false;
+        timer = 0;
+        return true;
+    }
+    const bool reached = (rule.event == "time" && game.play_time >= rule.trigger) ||
+                         (rule.event == "score" && static_cast<float>(game.score) >= rule.trigger);
+    if (!reached || timer != 0) return false;
+    timer = 1;
+    return true;
+}
+
+} // namespace
+
+void fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth) {
+    const std::string name = text::lower(target);
+    // Copies: an action can change the stage, and the rules with it.
+    std::vector<CartRule> matching;
+    std::ranges::copy_if(game.record.rules, std::back_inserter(matching), [&](const CartRule& rule) {
+        return rule.event == event && (rule.target.empty() || rule.target == name);
+    });
+    for (const CartRule& rule : matching) run_rule_action(game, rule, synth);
+}
+
+void run_rule_action(CartGame& game, const CartRule& rule, Synth& synth) {
+    const auto known = std::ranges::find(ACTIONS, rule.action, &std::pair<std::string_view, Action>::first);
+    if (known != ACTIONS.end()) known->second(game, rule, synth);
+    if (!rule.text.empty() && rule.action != "say") game.message = rule.text;
+}
+
+void run_rule_triggers(CartGame& game, Synth& synth, float dt) {
+    const uint32_t restarts = game.restarts;
+    for (size_t i = 0; i < game.record.rules.size() && i < game.rule_timers.size(); ++i) {
+        if (!is_due(game, game.record.rules[i], game.rule_timers[i], dt)) continue;
+        const CartRule rule = game.record.rules[i];
+        run_rule_action(game, rule, synth);
+        if (game.restarts != restarts) return;
+    }
+}
+
+std::array<float, 2> random_free_spot(CartGame& game, float minimum_distance) {
+    const float distance = std::fmax(minimum_distance, 3.0F);
+    const float half_w = game.record.arena.half_w;
+    const float half_h = game.record.arena.half_h;
+    for (int i = 0; i < 60; ++i) {
+        const float x = (1 - half_w) + (2 * half_w - 2) * game.rng.unit();
+        const float z = (1 - half_h) + (2 * half_h - 2) * game.rng.unit();
+        if (in_arena(game.record, x, z, 0.8F) && !is_blocked(game.record, x, z, 0.6F) &&
+            length(Vec2{x - game.player_x, z - game.player_z}) >= distance) {
+            return {x, z};
+        }
+    }
+    return {0, 0};
+}
+
+} // namespace cart
