@@ -280,6 +280,15 @@ std::optional<double> lenient_f64(const JsonValue& value) {
     return std::nullopt;
 }
 
+std::optional<bool> lenient_bool(const JsonValue& value) {
+    if (value.is_bool()) return value.boolean();
+    if (value.is_number()) return value.number() != 0;
+    const std::string word = text::lower(value.text());
+    if (word == "true" || word == "yes" || word == "on") return true;
+    if (word == "false" || word == "no" || word == "off") return false;
+    return std::nullopt;
+}
+
 // --- Writer ---
 
 namespace {

@@ -86,6 +86,8 @@ const JsonValue& at(const JsonValue& value, size_t position);
 
 // A number, or a text that holds one.
 std::optional<double> lenient_f64(const JsonValue& value);
+// True or false, a number, or a word like "yes" and "off"; nothing when the value says neither.
+std::optional<bool> lenient_bool(const JsonValue& value);
 
 // Without any white space. A number that is not finite is written as null, which every reader takes.
 void write(const JsonValue& value, std::string& out);

@@ -140,7 +140,8 @@ void drop_frame_materials(CompiledScene& scene);
 
 ScriptValue opt_value(const ScriptTable* options, std::string_view key);
 float opt_number(const ScriptTable* options, std::string_view key, float other);
-std::optional<std::string> opt_string(const ScriptTable* options, std::string_view key);
+// Good for as long as the table holds it.
+std::optional<std::string_view> opt_string(const ScriptTable* options, std::string_view key);
 // False only when it is missing, nil or false.
 bool option_flag(const ScriptTable* options, std::string_view key);
 Result<std::optional<RGB>> opt_colour(const ScriptTable* options, std::string_view key, CompiledScene& scene,

@@ -6,24 +6,25 @@
 #include "engine/base/vec.h"
 #include "engine/render/canvas.h"
 #include "engine/render/colour.h"
+#include "engine/voxel_engine/view_cache.h"
 
 #include <array>
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
-struct BakeTarget;     // engine/stack_engine/bake.h
-struct PixelCore;      // engine/pixel_core/pixel_core.h
-struct SpriteSpec;     // engine/scene/spec.h
-struct StackLight;     // engine/stack_engine/light.h
-struct StackModel;     // engine/stack_engine/model.h
-struct VoxelFrame;     // engine/voxel_engine/render.h
-struct VoxelViewCache; // engine/voxel_engine/bake.h
-struct VoxelVolume;    // engine/voxel_engine/voxel_engine.h
+struct BakeTarget;  // engine/stack_engine/bake.h
+struct PixelCore;   // engine/pixel_core/pixel_core.h
+struct SpriteSpec;  // engine/scene/spec.h
+struct StackLight;  // engine/stack_engine/light.h
+struct StackModel;  // engine/stack_engine/model.h
+struct VoxelFrame;  // engine/voxel_engine/render.h
+struct VoxelVolume; // engine/voxel_engine/voxel_engine.h
 
 // Dovrel draws into the render context and has no world target.
 enum class SceneEngine : uint8_t { Dovrel, Brolund, Galdrin, Hesker };
@@ -87,13 +88,14 @@ struct WorldTarget {
     // Galdrin. The bake goes into its first layer, a frame into its G-buffer.
     std::shared_ptr<PixelCore> core;
 
-    // Hesker. The picture is the view that the engine's frame starts from.
-    std::shared_ptr<VoxelVolume> volume; // its palette holds the colours of the frame
-    std::shared_ptr<VoxelViewCache> picture;
-    std::shared_ptr<VoxelViewCache> baked_picture;
+    // Hesker. The engine's frame starts from this view, and its volume takes these colours.
+    VoxelView view;
+    std::optional<VoxelViewCache> baked_view;
+    VoxelPalette palette;
+    std::unordered_map<uint32_t, uint8_t> palette_places; // by 24-bit colour
+    size_t baked_colors = 0;                              // length of the palette after the bake
+    std::shared_ptr<VoxelVolume> volume;
     std::shared_ptr<VoxelFrame> voxel_frame;
-    std::unordered_map<uint32_t, uint8_t> palette; // 24-bit colours and their places in the volume's palette
-    size_t baked_colors = 0;                       // length of that palette after the bake
 };
 
 namespace scene {
@@ -102,12 +104,12 @@ namespace scene {
 
 // Keeps the picture, the layers, the lights and the colours as the bake left them.
 void keep_baked_target(WorldTarget& target);
-// Puts them back for the next frame. The pixel engine's own frame begins elsewhere.
+// Puts them back and turns to drawing. On Galdrin PixelCore::begin_frame does the rest.
 void restore_baked_target(WorldTarget& target);
 
 // --- Pixels ---
 
-// One colour as the puts want it. `palette_index` comes from scene::palette_index; Galdrin lights a pixel by its normal.
+// One colour as the puts want it. Galdrin lights a pixel by its normal.
 struct LayeredPaint {
     uint32_t color = 0; // 24 bits, red lowest
     uint8_t palette_index = 0;

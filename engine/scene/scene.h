@@ -21,6 +21,7 @@
 #include <string_view>
 #include <vector>
 
+enum class MaterialKind : uint8_t; // engine/render/math.h
 struct RenderContext;
 struct SceneHost; // engine/scene/host.h
 
@@ -105,6 +106,8 @@ struct CompiledScene {
     std::optional<std::string> last_error; // of a bake or frame, until a bake succeeds
 };
 
+// The surface of the world's walls and roofs that a pattern is, if it is one.
+std::optional<MaterialKind> material_kind(MaterialPattern pattern);
 // Fills in the three ramps.
 void material_ramp_from_spec(SceneMaterial& material);
 

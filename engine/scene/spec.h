@@ -107,5 +107,7 @@ namespace scene {
 Result<SceneSpec> load_spec(const JsonValue& scene, float loop_secs);
 // The same with a script of the caller's; null gives all the defaults.
 Result<SceneSpec> read_spec(const JsonValue& scene, std::string script, float loop_secs);
+// What a material is that only has a colour.
+MaterialSpec plain_material(std::string name, RGB color);
 
 } // namespace scene

@@ -131,15 +131,6 @@ std::optional<uint8_t> lenient_byte(const JsonValue& value) {
     return num::to_u8(std::round(std::clamp(num::to_f32(*number), 0.0F, 255.0F)));
 }
 
-std::optional<bool> lenient_bool(const JsonValue& value) {
-    if (value.is_bool()) return value.boolean();
-    if (value.is_number()) return value.number() != 0;
-    const std::string word = text::lower(value.text());
-    if (word == "true" || word == "yes" || word == "on") return true;
-    if (word == "false" || word == "no" || word == "off") return false;
-    return std::nullopt;
-}
-
 namespace {
 
 std::optional<RGB> read_hex_color(std::string_view digits) {

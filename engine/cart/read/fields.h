@@ -80,8 +80,7 @@ Int lenient_int(const JsonValue& value, Int other, Int min, Int max) {
 }
 // A finite number, rounded and within 0..255.
 std::optional<uint8_t> lenient_byte(const JsonValue& value);
-// Nothing when the value says neither yes nor no.
-std::optional<bool> lenient_bool(const JsonValue& value);
+using json::lenient_bool;
 // "#rrggbb" or [r, g, b].
 RGB read_color(const JsonValue& value, RGB other);
 
