@@ -81,6 +81,7 @@ enum class Buff : uint8_t { Fury = 0, Aegis = 1, Haste = 2, Pulse = 3, None = 25
 
 struct RogueRun {
     RogueMeta meta;
+    bool unsaved = false; // the last write of `meta` failed
 
     // Hero and cards
     uint32_t hero = 0;

@@ -1,0 +1,156 @@
+#include "engine/cart/cart_game.h"
+
+#include "engine/base/number.h"
+#include "engine/cart/core/core_cart.h"
+#include "engine/cart/play/play.h"
+#include "engine/cart/read/load.h"
+#include "engine/cart/sky_orchard/sky_orchard.h"
+#include "engine/cart/stack/stack_cart.h"
+#include "engine/cart/view/view.h"
+#include "engine/cart/voxel/voxel_cart.h"
+#include "engine/render/tile_cache.h"
+#include "engine/render/world_canvas.h"
+#include "engine/save/files.h"
+#include "engine/save/scores.h"
+#include "engine/scene/scene.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float FULL_TURN = 2 * math::PI;
+
+std::vector<CartRecord> stages_of(CartRecord& record) {
+    std::vector<CartRecord> levels = std::move(record.levels);
+    record.levels.clear();
+    std::vector<CartRecord> stages{record};
+    std::ranges::move(levels, std::back_inserter(stages));
+    return stages;
+}
+
+std::vector<std::string> help_lines_of(const CartRecord& record) {
+    if (!record.help_lines.empty()) return record.help_lines;
+    return {cart::goal_text(record), "D-Pad to move. A to act and to talk."};
+}
+
+uint32_t stored_best(const CartRecord& record) {
+    if (!record.high_score) return 0;
+    const std::vector<save::BestScore> scores = save::load_highscores(save::save_dir());
+    const auto best = std::ranges::find(scores, save::file_key(record.id), &save::BestScore::key);
+    return best == scores.end() ? 0 : best->score;
+}
+
+} // namespace
+
+CartGame::CartGame(CartRecord cart)
+    : best_score(stored_best(cart)), id_(cart.id), title_(cart.title), author_(cart.author), subtitle_(cart.genre),
+      tags_(cart.tags), help_lines_(help_lines_of(cart)) {
+    if (cart.intro) intro_speaker = cart.intro->speaker;
+    stages = stages_of(cart);
+    record = stages[0];
+    restart(false);
+}
+
+CartGame::~CartGame() = default;
+CartGame::CartGame(CartGame&&) noexcept = default;
+
+void CartGame::reset(RenderContext& context) {
+    if (stage != 0) rebake = true;
+    stage = 0;
+    record = stages[0];
+    new_best = false;
+    score = 0;
+    wave = 1;
+    restart(false);
+    cart_render::bake(*this, context);
+}
+
+Outcome CartGame::outcome() const {
+    if (phase == CartPhase::Won) return Outcome::Won;
+    return phase == CartPhase::Lost ? Outcome::Lost : Outcome::Playing;
+}
+
+uint8_t CartGame::select_owner() const { return record.wave_mode == WaveMode::survivor ? 2 : 0; }
+
+bool CartGame::uses_y_button() const {
+    return record.custom || record.tactics.has_value() || record.engine == RenderEngine::stack;
+}
+
+// Any stage may remember something, so all of them count, whichever is being played.
+bool CartGame::has_save_game() const {
+    return std::ranges::any_of(stages, [](const CartRecord& cart) { return cart.persistent && !cart.script.empty(); });
+}
+
+namespace cart {
+
+Result<std::unique_ptr<CartGame>> game_from_json(std::string_view text) {
+    return std::make_unique<CartGame>(TRY(load_cart(text)));
+}
+
+std::optional<std::string> trial_bake(std::string_view text) {
+    Result<CartRecord> record = load_zumlet(text);
+    if (!record) record = load_cart(text);
+    if (!record) return std::move(record).error();
+
+    const CartGame game(std::move(*record));
+    if (!game.record.scene) return std::nullopt;
+    Result<CompiledScene> scene = scene::compile_scene(*game.record.scene);
+    if (!scene) return std::move(scene).error();
+    const CameraParams camera = game.camera_params();
+    RenderContext context(camera.centre_y_offset, camera.shadow_dx, camera.shadow_dy);
+    Result<> baked = scene::bake(*scene, context, true);
+    if (!baked) return std::move(baked).error();
+    return std::nullopt;
+}
+
+void walk_step(WalkAnim& walk, float dt, float vx, float vz, float reference_speed) {
+    const float speed = std::sqrt(vx * vx + vz * vz);
+    const float stride = speed / std::fmax(reference_speed, 0.1F) * 1.1F;
+    const float target = std::isnan(stride) ? 0 : num::clamp(stride, 0.0F, 1.0F);
+    walk.blend += (target - walk.blend) * std::fmin(12 * dt, 1.0F);
+    walk.phase = std::fmod(walk.phase + dt * speed * 2.35F, FULL_TURN);
+    if (speed <= 0.05F) return;
+
+    float turn = std::fmod(std::atan2(vz, vx) - walk.heading, FULL_TURN);
+    if (turn > math::PI) {
+        turn -= FULL_TURN;
+    } else if (turn < -math::PI) {
+        turn += FULL_TURN;
+    }
+    walk.heading += turn * std::fmin(16 * dt, 1.0F);
+}
+
+std::array<float, 2> object_half_extents(const CartProp& prop) {
+    if (is_kit_kind(prop.kind)) return {0.45F * std::fmin(prop.w, 1.0F), 0.45F * std::fmin(prop.d, 1.0F)};
+    switch (prop.kind) {
+    case PropKind::tree:
+    case PropKind::pine:
+    case PropKind::willow:
+    case PropKind::banyan:
+    case PropKind::palm: {
+        const float crown = 0.45F * num::clamp(prop.h, 0.5F, 1.4F);
+        return {crown, crown};
+    }
+    case PropKind::bush:
+    case PropKind::rock: return {0.5F * prop.w, 0.5F * prop.w};
+    case PropKind::chhatri: return {0.42F * prop.w, 0.42F * prop.d};
+    case PropKind::power_line:
+    case PropKind::wickets:
+    case PropKind::doorway:
+    case PropKind::spawn_gap:
+    case PropKind::banner:
+    case PropKind::flag:
+    case PropKind::bunting:
+    case PropKind::laundry:
+    case PropKind::wheat:
+    case PropKind::hill: return {0.1F, 0.1F};
+    case PropKind::mountain: return {0.44F * prop.w, 0.44F * prop.d};
+    case PropKind::mine: return {0.45F * prop.w, 0.35F * prop.d};
+    case PropKind::tent:
+    case PropKind::bath_pool: return {0.46F * prop.w, 0.46F * prop.d};
+    default: return {0.5F * prop.w, 0.5F * prop.d};
+    }
+}
+
+} // namespace cart

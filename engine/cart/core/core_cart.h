@@ -1,0 +1,4 @@
+// A cart on the lit 2-D engine.
+#pragma once
+
+struct CoreCart {};

@@ -1,0 +1,4 @@
+// A cart on the sprite-stack engine.
+#pragma once
+
+struct StackCart {};

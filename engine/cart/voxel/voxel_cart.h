@@ -1,0 +1,4 @@
+// A cart on the voxel engine.
+#pragma once
+
+struct VoxelWorld {};
