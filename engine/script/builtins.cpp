@@ -19,14 +19,16 @@ struct Call {
     std::string_view name;
 };
 
+const ScriptValue NIL;
+
 // What is missing reads as nil.
 const ScriptValue& argument(const Call& call, size_t index) {
-    static const ScriptValue NIL;
     return index < call.arguments.size() ? call.arguments[index] : NIL;
 }
 
 Result<double> number_argument(const Call& call, size_t index) {
     const ScriptValue& value = argument(call, index);
+    if (value.is_number()) return value.number();
     if (const std::optional<double> number = script::to_number(value)) return *number;
     return fail("{}: argument {} must be a number (got {})", call.name, index + 1, script::type_name(value));
 }
@@ -47,10 +49,13 @@ Returned print(const Call& call) {
     return {};
 }
 
-Returned to_string(const Call& call) {
+// The first argument as a string value, whatever it is.
+ScriptValue subject(const Call& call) {
     const ScriptValue& value = argument(call, 0);
     return value.is_string() ? value : script::new_string(script::to_display_string(value));
 }
+
+Returned to_string(const Call& call) { return subject(call); }
 
 Returned to_number(const Call& call) {
     const std::optional<double> number = script::to_number(argument(call, 0));
@@ -59,7 +64,9 @@ Returned to_number(const Call& call) {
 
 Returned type(const Call& call) { return script::new_string(script::type_name(argument(call, 0))); }
 
-Returned refuse_pairs(const Call& call) { return fail("{} works only in 'for k, v in {}(t) do'", call.name, call.name); }
+Returned refuse_pairs(const Call& call) {
+    return fail("{} works only in 'for k, v in {}(t) do'", call.name, call.name);
+}
 
 // --- Numbers ---
 
@@ -113,16 +120,22 @@ Returned lerp(const Call& call) {
 
 constexpr size_t MAX_TEXT_SIZE = 65536; // of string.format and table.concat
 
-// Appends unless the text grows too long; blanks before the piece fill it up to a width.
-Result<> extend(std::string& out, std::string_view piece, uint64_t width = 0) {
-    if (std::max<uint64_t>(width, piece.size()) > MAX_TEXT_SIZE - out.size()) return fail("string too long");
-    if (width > piece.size()) out.append(static_cast<size_t>(width) - piece.size(), ' ');
+// "%-8.2f": what stands between the percent sign and the letter.
+struct Form {
+    bool left = false;
+    uint64_t width = 0;
+    uint64_t decimals = 6;
+};
+
+// Appends unless the text grows too long.
+Result<> extend(std::string& out, std::string_view piece, const Form& form = {}) {
+    if (std::max<uint64_t>(form.width, piece.size()) > MAX_TEXT_SIZE - out.size()) return fail("string too long");
+    const size_t blanks = form.width > piece.size() ? static_cast<size_t>(form.width) - piece.size() : 0;
+    if (!form.left) out.append(blanks, ' ');
     out += piece;
+    if (form.left) out.append(blanks, ' ');
     return {};
 }
-
-// The first argument as a string value, whatever it is.
-ScriptValue subject(const Call& call) { return *to_string(call); }
 
 // Characters `first` to `last`, counted from 1; a place below 0 counts from the end.
 Returned sub(const Call& call) {
@@ -159,25 +172,19 @@ Returned repeat(const Call& call) {
     return script::new_string(out);
 }
 
-Returned upper(const Call& call) { return script::new_string(script::upper_case(subject(call).text())); }
-
-// "%-8.2f": what stands between the percent sign and the letter.
-struct Form {
-    bool left = false;
-    uint64_t width = 0;
-    uint64_t decimals = 6;
-};
+Returned upper(const Call& call) {
+    const ScriptValue value = subject(call);
+    script::charge_steps(value.text().size() / 32); // a look into the tables for each letter
+    return script::new_string(script::upper_case(value.text()));
+}
 
 Form read_form(std::string_view spec) {
     Form form{.left = spec.starts_with('-')};
     const size_t point = std::min(spec.find('.'), spec.size());
     std::string_view width = spec.substr(0, point);
     width.remove_prefix(std::min(width.find_first_not_of('-'), width.size()));
-    const auto read = [](std::string_view digits, uint64_t otherwise) {
-        return digits.starts_with('-') ? otherwise : text::read_u64(digits).value_or(otherwise);
-    };
-    form.width = read(width, 0);
-    if (point < spec.size()) form.decimals = read(spec.substr(point + 1), 6);
+    form.width = text::read_u64(width).value_or(0);
+    if (point < spec.size()) form.decimals = text::read_u64(spec.substr(point + 1)).value_or(6);
     return form;
 }
 
@@ -191,7 +198,7 @@ Result<std::string> convert(std::string_view letter, const Form& form, const Scr
     if (letter == "f") {
         if (form.decimals > MAX_TEXT_SIZE) return fail("string too long");
         std::string digits = text::number(*number, static_cast<int>(form.decimals));
-        if (digits.size() > 32) script::charge_steps(digits.size() / 32);
+        script::charge_steps(digits.size() / script::DIGITS_PER_STEP);
         return digits;
     }
     char digits[24];
@@ -220,9 +227,7 @@ Returned format(const Call& call) {
         }
         const Form form = read_form(text.substr(percent + 1, conversion - percent - 1));
         const std::string written = TRY(convert(letter, form, argument(call, next_argument++)));
-        const size_t start = out.size();
-        TRY(extend(out, written, form.width));
-        if (form.left) std::rotate(out.begin() + static_cast<ptrdiff_t>(start), out.end() - static_cast<ptrdiff_t>(written.size()), out.end());
+        TRY(extend(out, written, form));
     }
     return script::new_string(out);
 }

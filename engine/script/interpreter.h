@@ -30,7 +30,7 @@ bool has_function(const ScriptProgram& program, std::string_view name);
 bool set_global(ScriptProgram& program, std::string_view name, ScriptValue value);
 
 // Calls any value, within the allowance of steps of the call that is under way.
-Result<ScriptValue> call_value(ScriptProgram& program, const ScriptValue& callee, std::span<const ScriptValue> arguments,
-                               ScriptHost& host);
+Result<ScriptValue> call_value(ScriptProgram& program, const ScriptValue& callee,
+                               std::span<const ScriptValue> arguments, ScriptHost& host);
 
 } // namespace script

@@ -19,6 +19,7 @@ public:
     explicit Lexer(std::string_view source) : source_(source) {}
 
     Result<std::vector<ScriptToken>> run() {
+        tokens_.reserve(source_.size() / 4);
         while (skip_blanks_and_comments()) TRY(read_token());
         add(ScriptToken::Kind::End);
         return std::move(tokens_);
@@ -62,7 +63,8 @@ private:
     Result<> read_token() {
         const char c = peek();
         if (starts_name(c)) {
-            add(ScriptToken::Kind::Name, take_while([](char next) { return starts_name(next) || text::is_digit(next); }));
+            const auto continues = [](char next) { return starts_name(next) || text::is_digit(next); };
+            add(ScriptToken::Kind::Name, take_while(continues));
             return {};
         }
         if (sees("0x") || sees("0X")) return read_hexadecimal();
@@ -75,7 +77,10 @@ private:
     Result<> read_hexadecimal() {
         at_ += 2;
         uint64_t value = 0;
-        const std::string_view digits = take_while([](char c) { return text::is_digit(c) || (text::lower(c) >= 'a' && text::lower(c) <= 'f'); });
+        const auto is_hexadecimal = [](char c) {
+            return text::is_digit(c) || (text::lower(c) >= 'a' && text::lower(c) <= 'f');
+        };
+        const std::string_view digits = take_while(is_hexadecimal);
         for (const char c : digits) {
             if (value >> 59) return fail("line {}: bad number", line_);
             value = value << 4 | static_cast<uint64_t>(text::is_digit(c) ? c - '0' : text::lower(c) - 'a' + 10);
@@ -102,7 +107,7 @@ private:
 
     Result<> read_quoted(char quote) {
         std::string text;
-        for (++at_; peek() != quote || at_ >= source_.size(); ++at_) {
+        for (++at_; peek() != quote; ++at_) {
             if (at_ >= source_.size() || peek() == '\n') return fail("line {}: unfinished string", line_);
             if (peek() != '\\') {
                 text += peek();
@@ -132,7 +137,7 @@ private:
 
     Result<> read_symbol() {
         for (const std::string_view symbol : SYMBOLS) {
-            if (!sees(symbol)) continue;
+            if (symbol[0] != peek() || !sees(symbol)) continue;
             at_ += symbol.size();
             add(ScriptToken::Kind::Symbol, symbol);
             return {};

@@ -15,7 +15,8 @@ void memory_ran_out() {
 }
 
 void charge_steps(size_t steps) {
-    if (thread_state.meter) thread_state.meter->steps_left -= static_cast<int32_t>(std::min<size_t>(steps, 1 << 20));
+    if (steps == 0 || !thread_state.meter) return;
+    thread_state.meter->steps_left -= static_cast<int32_t>(std::min<size_t>(steps, 1 << 20));
 }
 
 TableList::TableList(TableList&& other) noexcept : first_(std::exchange(other.first_, nullptr)) {
@@ -64,6 +65,7 @@ void TableList::clear() {
         ScriptTable& table = *first_;
         remove(table);
         table.chains.clear();
+        table.holes = table.in_order = 0;
         // What they hold goes when the table is already empty, for it may lead back here.
         const auto array = std::exchange(table.array, {});
         const auto entries = std::exchange(table.entries, {});

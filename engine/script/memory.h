@@ -30,8 +30,8 @@ public:
     TableList& operator=(TableList&& other) noexcept;
     ~TableList() { clear(); }
 
-    void add(ScriptTable& table); // takes it out of any other list
-    void adopt(const ScriptValue& value); // and every table that it leads to
+    void add(ScriptTable& table);         // takes it out of any other list
+    void adopt(const ScriptValue& value); // a table and every other that it leads to
     static void remove(ScriptTable& table);
     void clear();
 
@@ -50,7 +50,7 @@ struct ThreadState {
 };
 extern constinit thread_local ThreadState thread_state;
 
-void memory_ran_out();
+void memory_ran_out(); // makes the running program look at its next step
 
 inline void count_bytes(int64_t change) {
     thread_state.live_bytes += change;
@@ -59,6 +59,10 @@ inline void count_bytes(int64_t change) {
 
 // For work that a single step may do any amount of.
 void charge_steps(size_t steps);
+
+// Numbers are read and written more slowly than text is copied, and some have hundreds of digits.
+inline constexpr size_t DIGITS_PER_STEP = 32;
+
 // A text that is compared, copied or read costs a step for every 256 bytes: short ones are free.
 inline void charge_text(size_t bytes) {
     if (bytes >= 256) [[unlikely]] charge_steps(bytes / 256);

@@ -78,7 +78,7 @@ public:
         // A script's `floor` is the very text that the table math has as a key.
         for (const ScriptValue& value : program_.global_values) {
             if (!value.is_table()) continue;
-            for (const ScriptTableEntry& entry : value.table()->entries) text_constant(ScriptValue(entry.key.text()));
+            for (const ScriptTableEntry& entry : value.table()->entries) text_constant(entry.key.value());
         }
     }
 
@@ -102,6 +102,7 @@ private:
         uint16_t slots_needed = 1;
         int open_scopes = 0;
     };
+
     // --- Tokens ---
 
     const Token& token() const { return tokens_[at_]; }
@@ -109,8 +110,8 @@ private:
 
     bool sees(std::string_view word) const { return is(token(), word); }
     static bool is(const Token& token, std::string_view word) {
-        const bool has_letters = text::is_letter(word[0]);
-        return token.kind == (has_letters ? Token::Kind::Name : Token::Kind::Symbol) && token.text == word;
+        if (token.kind != (text::is_letter(word[0]) ? Token::Kind::Name : Token::Kind::Symbol)) return false;
+        return token.text[0] == word[0] && token.text == word;
     }
     bool accept(std::string_view word) {
         if (!sees(word)) return false;
@@ -139,11 +140,13 @@ private:
         }
     }
     template <class... Args>
-    static std::unexpected<std::string> fail_at(uint32_t line, text::Pattern<std::type_identity_t<Args>...> pattern, const Args&... args) {
+    static std::unexpected<std::string> fail_at(uint32_t line, text::Pattern<std::type_identity_t<Args>...> pattern,
+                                                const Args&... args) {
         return fail("line {}: {}", line, text::format(pattern, args...));
     }
     template <class... Args>
-    std::unexpected<std::string> fail_here(text::Pattern<std::type_identity_t<Args>...> pattern, const Args&... args) const {
+    std::unexpected<std::string> fail_here(text::Pattern<std::type_identity_t<Args>...> pattern,
+                                           const Args&... args) const {
         return fail_at(token().line, pattern, args...);
     }
 
@@ -169,13 +172,9 @@ private:
     }
     Result<Expression> tree_of(Expression::Kind kind, std::vector<Expression> operands) {
         int height = 0;
-        bool calls = kind == Expression::Kind::Call || kind == Expression::Kind::MethodCall;
-        for (const Expression& operand : operands) {
-            height = std::max<int>(height, operand.height);
-            calls |= operand.calls;
-        }
+        for (const Expression& operand : operands) height = std::max<int>(height, operand.height);
         if (depth_ + height >= MAX_DEPTH) return fail_here("nested too deeply");
-        return Expression{kind, calls, static_cast<uint8_t>(height + 1), 0, 0, std::move(operands)};
+        return Expression{kind, static_cast<uint8_t>(height + 1), 0, 0, std::move(operands)};
     }
 
     // --- Constants ---
@@ -194,7 +193,8 @@ private:
     // One shared text for all places that have the same: tables then find their keys without comparing them.
     Expression text_constant(std::string_view text) {
         const auto known = texts_.find(text);
-        return known != texts_.end() ? slot(Expression::Kind::Constant, known->second) : text_constant(script::new_string(text));
+        if (known != texts_.end()) return slot(Expression::Kind::Constant, known->second);
+        return text_constant(script::new_string(text));
     }
     Expression text_constant(ScriptValue value) {
         const std::string_view text = value.text();
@@ -237,15 +237,18 @@ private:
         if (visible == visible_.end() || visible->second < 0) return global(name.text);
         const Local& local = locals_[static_cast<size_t>(visible->second)];
         if (local.function == functions_.size()) return slot(Expression::Kind::Local, local.slot);
-        return fail_at(name.line, "'{}' is a local of the outer function; nested functions can't see it (make it a top-level "
-                                  "variable or pass it in)", name.text);
+        return fail_at(name.line,
+                       "'{}' is a local of the outer function; nested functions can't see it (make it a top-level "
+                       "variable or pass it in)",
+                       name.text);
     }
 
     // --- Blocks ---
 
     using Terminators = std::initializer_list<std::string_view>;
     bool at_block_end(Terminators terminators) const {
-        return token().kind == Token::Kind::End || std::ranges::any_of(terminators, [&](auto word) { return sees(word); });
+        return token().kind == Token::Kind::End ||
+               std::ranges::any_of(terminators, [&](auto word) { return sees(word); });
     }
 
     Result<ScriptBlock> parse_block(Terminators terminators) {
@@ -310,6 +313,23 @@ private:
         return statement;
     }
 
+    static Statement set_variable(const Expression& variable, Expression value) {
+        Statement statement = set(Statement::Kind::Set, variable.slot, std::move(value));
+        statement.variable = variable.kind;
+        constexpr std::pair<Expression::Kind, Statement::Kind> SHORT_CUTS[] = {
+            {Expression::Kind::Add, Statement::Kind::SetSum},
+            {Expression::Kind::Subtract, Statement::Kind::SetDifference},
+            {Expression::Kind::Multiply, Statement::Kind::SetProduct},
+        };
+        for (const auto& [operation, short_cut] : SHORT_CUTS) {
+            if (statement.expressions.front().kind != operation) continue;
+            statement.kind = short_cut;
+            statement.expressions = std::vector(std::move(statement.expressions.front().operands));
+            break;
+        }
+        return statement;
+    }
+
     // The targets are locals, globals and fields.
     Statement assignment(std::vector<Expression> targets, std::vector<Expression> values) {
         if (targets.size() > 1 || values.size() > 1) {
@@ -320,10 +340,10 @@ private:
         }
         Expression& target = targets[0];
         Expression value = values.empty() ? nil() : std::move(values[0]);
-        if (target.kind == Expression::Kind::Local) return set(Statement::Kind::SetLocal, target.slot, std::move(value));
-        if (target.kind == Expression::Kind::Global) return set(Statement::Kind::SetGlobal, target.slot, std::move(value));
+        if (target.kind <= Expression::Kind::Global) return set_variable(target, std::move(value));
         const bool is_field = target.kind == Expression::Kind::Field;
-        Statement statement = set(is_field ? Statement::Kind::SetField : Statement::Kind::SetIndex, 0, std::move(value));
+        Statement statement =
+            set(is_field ? Statement::Kind::SetField : Statement::Kind::SetIndex, 0, std::move(value));
         std::ranges::move(target.operands, std::back_inserter(statement.expressions));
         return statement;
     }
@@ -348,7 +368,8 @@ private:
         const uint32_t slot = function().slots_in_use;
         if (names.size() == 1 && values.size() <= 1) {
             declare_local(names[0]->text);
-            return set(Statement::Kind::SetLocal, slot, values.empty() ? nil() : std::move(values[0]));
+            return set_variable(Parser::slot(Expression::Kind::Local, slot),
+                                values.empty() ? nil() : std::move(values[0]));
         }
         Statement statement{.kind = Statement::Kind::Local, .slot = slot};
         statement.count = static_cast<uint32_t>(names.size());
@@ -436,8 +457,8 @@ private:
         if (!is_pairs && !sees("ipairs")) return fail_here("'for ... in' works with pairs(t) or ipairs(t)");
         take();
         TRY(expect("("));
-        Statement statement = set(is_pairs ? Statement::Kind::ForPairs : Statement::Kind::ForIpairs, function().slots_in_use,
-                                  TRY(parse_expression()));
+        Statement statement = set(is_pairs ? Statement::Kind::ForPairs : Statement::Kind::ForIpairs,
+                                  function().slots_in_use, TRY(parse_expression()));
         TRY(expect(")"));
         statement.count = value ? 2 : 1;
         statement.blocks.push_back(TRY(parse_do_block([&] {
@@ -535,7 +556,8 @@ private:
         const Nesting nesting{depth_};
         Expression left = TRY(parse_operand());
         for (;;) {
-            const auto* found = std::ranges::find_if(OPERATORS, [&](const BinaryOperator& row) { return sees(row.text); });
+            const auto* found =
+                std::ranges::find_if(OPERATORS, [&](const BinaryOperator& row) { return sees(row.text); });
             if (found == std::end(OPERATORS) || found->left <= limit) return left;
             take();
             Expression right = TRY(parse_expression(found->right));
@@ -549,8 +571,10 @@ private:
         for (const auto& [word, kind] : UNARY) {
             if (!accept(word)) continue;
             Expression operand = TRY(parse_expression(UNARY_LIMIT));
-            const ScriptValue* value = operand.kind == Expression::Kind::Constant ? &program_.constants[operand.slot] : nullptr;
-            if (kind == Expression::Kind::Negate && value && value->is_number()) return number_constant(-value->number());
+            if (kind == Expression::Kind::Negate && operand.kind == Expression::Kind::Constant) {
+                const ScriptValue& value = program_.constants[operand.slot];
+                if (value.is_number()) return number_constant(-value.number());
+            }
             return tree(kind, operand);
         }
         if (token().kind == Token::Kind::Number) return number_constant(take().number);

@@ -21,21 +21,21 @@
 
 struct ScriptExpression {
     enum class Kind : uint8_t {
-        // What stands in a slot.
-        Constant, Local, Global,
-        // Operands: object, name (a constant text) / object, key / callee, arguments / object, arguments (`slot` is the
-        // constant with the method's name) / keys and values in turn.
-        Field, Index, Call, MethodCall, Table,
+        Constant, Local, Global, // what stands in `slot`
+        Field,                   // object, name (a constant text)
+        Index,                   // object, key
+        Call,                    // callee, arguments
+        MethodCall,              // object, arguments; `slot` is the constant with the method's name
+        Table,                   // keys and values in turn
         Not, Negate, Length, And, Or,
         Add, Subtract, Multiply, Divide, FloorDivide, Modulo, Power, Join,
         Equal, NotEqual, Less, LessEqual, Greater, GreaterEqual,
     };
 
     Kind kind = Kind::Constant;
-    bool calls = false; // contains a call, which may change any global and any table
-    uint8_t height = 1; // of this tree
-    uint8_t level = 0;  // how deep it stands in its function
-    mutable uint32_t slot = 0; // of a Field: where its table had the field last time
+    uint8_t height = 1;        // of this tree
+    uint8_t level = 0;         // how deep it stands in its function
+    mutable uint32_t slot = 0; // of a Field: where its table had it last time
     std::vector<ScriptExpression> operands = {};
 };
 
@@ -44,21 +44,23 @@ using ScriptBlock = std::vector<ScriptStatement>;
 
 struct ScriptStatement {
     enum class Kind : uint8_t {
-        Local,                          // expressions into the slots from `slot` on, `count` of them
-        SetLocal, SetGlobal,            // one value
-        SetField, SetIndex,             // value, object, key
-        Assign,                         // `count` targets, then the values
+        Local,                             // expressions into `count` locals from `slot` on
+        Set,                               // a value into the variable at `slot`
+        SetSum, SetDifference, SetProduct, // the same for the usual operators, whose operands stand here
+        SetField, SetIndex,                // value, object, key
+        Assign,                            // `count` targets, then the values
         Call,
-        If,                             // a block for each condition, then the else block
+        If,                                // a block for each condition, then the else block
         While, Repeat,
-        For,                            // start, limit, step
-        ForPairs, ForIpairs,            // the key goes into `slot`, the value into the next one when `count` is 2
+        For,                               // start, limit, step
+        ForPairs, ForIpairs,               // the key goes into `slot`, the value behind it when `count` is 2
         Return, Break, Do,
     };
 
     Kind kind = Kind::Do;
+    ScriptExpression::Kind variable = ScriptExpression::Kind::Local; // or Global, of a Set
     uint32_t line = 0;
-    uint32_t cost = 1; // in steps
+    uint32_t cost = 1;         // in steps
     mutable uint32_t slot = 0; // of a SetField: where its table had the field last time
     uint32_t count = 0;
     std::vector<ScriptExpression> expressions = {};
@@ -105,5 +107,5 @@ struct ScriptProgram {
 
 inline ScriptValue::ScriptValue(ScriptFunction& function) : ScriptValue(Kind::Function, function) {}
 inline ScriptFunction* ScriptValue::function() const {
-    return kind_ == Kind::Function ? static_cast<ScriptFunction*>(payload_.shared) : nullptr;
+    return is_function() ? static_cast<ScriptFunction*>(shared(word_)) : nullptr;
 }

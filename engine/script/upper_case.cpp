@@ -107,13 +107,15 @@ std::string upper_case(std::string_view text) {
             out += text::upper(text[start]);
             continue;
         }
-        const auto* spelled = std::ranges::lower_bound(SPELLED_OUT, letter, {}, [](const auto& row) { return row.first; });
+        const auto* spelled =
+            std::ranges::lower_bound(SPELLED_OUT, letter, {}, [](const auto& row) { return row.first; });
         if (spelled != std::end(SPELLED_OUT) && spelled->first == letter) {
             out += spelled->second;
             continue;
         }
         const auto* range = std::ranges::lower_bound(RANGES, letter, {}, &LetterRange::last);
-        const bool is_small = range != std::end(RANGES) && letter >= range->first && (letter - range->first) % range->step == 0;
+        const bool is_small =
+            range != std::end(RANGES) && letter >= range->first && (letter - range->first) % range->step == 0;
         text::append_char(out, letter + (is_small ? static_cast<char32_t>(range->distance) : 0));
     }
     return out;

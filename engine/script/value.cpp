@@ -92,7 +92,7 @@ bool same_text(const ScriptText& a, const ScriptText& b) {
 // Up to here a look through all entries is quicker than a chain.
 constexpr size_t FEW_ENTRIES = 8;
 
-// The entry whose key has this hash and passes the test, or null.
+// The entry whose key has this hash and passes the test, or null. It may be a hole.
 template <class Test>
 ScriptTableEntry* find_entry(const ScriptTable& table, uint32_t hash, Test test) {
     if (table.chains.empty()) {
@@ -111,7 +111,7 @@ ScriptTableEntry* find_entry(const ScriptTable& table, uint32_t hash, Test test)
 
 ScriptTableEntry* find_entry(const ScriptTable& table, const ScriptText& text) {
     return find_entry(table, hash_of(text), [&](const ScriptTableKey& key) {
-        return key.kind() == ScriptTableKey::Kind::Str && same_text(key.text(), text);
+        return key.value().is_string() && same_text(*key.value().shared_text(), text);
     });
 }
 
@@ -133,7 +133,6 @@ void make_chains(const ScriptTable& table) {
 
 void add_entry(ScriptTable& table, const ScriptTableKey& key, ScriptValue value) {
     table.entries.emplace_back(key, uint16_t{0}, std::move(value));
-    table.in_order = table.entries.size() == 1;
     if (table.entries.size() > std::max(FEW_ENTRIES, table.chains.size())) {
         make_chains(table);
     } else if (!table.chains.empty()) {
@@ -141,29 +140,26 @@ void add_entry(ScriptTable& table, const ScriptTableKey& key, ScriptValue value)
     }
 }
 
-// Where the chain says that an entry comes next.
-uint16_t& link_to(const ScriptTable& table, size_t position) {
-    uint16_t* link = &table.chains[table.entries[position - 1].key.hash() & (table.chains.size() - 1)];
-    while (*link != position) link = &table.entries[*link - 1u].next;
-    return *link;
+// The others keep their order.
+void remove_holes(const ScriptTable& table) {
+    const auto is_hole = [](const ScriptTableEntry& entry) { return entry.value.is_nil(); };
+    const auto end_of_order = table.entries.begin() + table.in_order;
+    table.in_order -= static_cast<uint32_t>(std::count_if(table.entries.begin(), end_of_order, is_hole));
+    std::erase_if(table.entries, is_hole);
+    table.holes = 0;
+    table.chains.clear();
+    make_chains(table);
 }
 
-// The last entry takes the place of the removed one.
 ScriptValue take_entry(ScriptTable& table, ScriptTableEntry& entry) {
-    const auto position = static_cast<size_t>(&entry - table.entries.data()) + 1;
-    const size_t last = table.entries.size();
     ScriptValue value = std::move(entry.value);
-    if (!table.chains.empty()) {
-        link_to(table, position) = entry.next;
-        if (position != last) link_to(table, last) = static_cast<uint16_t>(position);
-    }
-    if (position != last) {
-        entry = std::move(table.entries.back());
-        table.in_order = false;
-    }
-    table.entries.pop_back();
+    ++table.holes;
+    if (table.holes > FEW_ENTRIES && table.holes * 2 > table.entries.size()) remove_holes(table);
     return value;
 }
+
+// Keys up to here are known as integers, others by the bits of the float.
+bool is_whole(double number) { return std::fabs(number) < 9e15 && number == std::trunc(number); }
 
 // --- The order of the hash part ---
 // By the text that a key would have in a listing: Bits(…), Bool(…), Int(…), Str("…").
@@ -177,7 +173,8 @@ bool is_invisible(char32_t c) {
         {0xFEFF, 0xFEFF}, {0xFFF0, 0xFFFB}, {0xFFFE, 0xFFFF}, {0xE0000, 0xE00FF},
         {0xF0000, 0x10FFFF},
     };
-    return std::any_of(std::begin(RANGES), std::end(RANGES), [&](auto range) { return c >= range.first && c <= range.second; });
+    return std::any_of(std::begin(RANGES), std::end(RANGES),
+                       [&](auto range) { return c >= range.first && c <= range.second; });
 }
 
 // The character at a position as the listing writes it, or the closing quote behind the last.
@@ -196,7 +193,8 @@ std::string listed_char(std::string_view text, size_t position) {
 
 bool text_stands_before(std::string_view a, std::string_view b) {
     const size_t common = std::min(a.size(), b.size());
-    size_t at = static_cast<size_t>(std::mismatch(a.begin(), a.begin() + static_cast<ptrdiff_t>(common), b.begin()).first - a.begin());
+    size_t at = 0;
+    while (at < common && a[at] == b[at]) ++at;
     script::charge_text(at);
     const auto is_plain = [at](std::string_view text) {
         return at < text.size() && text[at] > ' ' && text[at] < 0x7F && text[at] != '"' && text[at] != '\\';
@@ -207,31 +205,40 @@ bool text_stands_before(std::string_view a, std::string_view b) {
     return listed_char(a, at) < listed_char(b, at);
 }
 
-// The digits of the key, in a buffer of 24 characters.
+// The digits of a number's key, in a buffer of 24 characters.
 std::string_view decimal(const ScriptTableKey& key, char* buffer) {
-    const bool is_signed = key.kind() == ScriptTableKey::Kind::Int;
-    const std::to_chars_result written = is_signed ? std::to_chars(buffer, buffer + 24, static_cast<int64_t>(key.word()))
-                                                   : std::to_chars(buffer, buffer + 24, key.word());
+    const double number = key.value().number();
+    const auto written = key.kind() == ScriptTableKey::Kind::Int
+                             ? std::to_chars(buffer, buffer + 24, static_cast<int64_t>(number))
+                             : std::to_chars(buffer, buffer + 24, std::bit_cast<uint64_t>(number));
     return {buffer, static_cast<size_t>(written.ptr - buffer)};
 }
 
 bool key_stands_before(const ScriptTableKey& a, const ScriptTableKey& b) {
     using enum ScriptTableKey::Kind;
     constexpr uint8_t PLACE[] = {4, 2, 0, 1, 3}; // Str, Int, Bits, Bool, Ptr
-    if (a.kind() != b.kind()) return PLACE[static_cast<size_t>(a.kind())] < PLACE[static_cast<size_t>(b.kind())];
-    if (a.kind() == Str) return text_stands_before(a.text().view(), b.text().view());
-    if (a.kind() == Bool) return a.word() < b.word();
+    const ScriptTableKey::Kind kind = a.kind();
+    if (kind != b.kind()) return PLACE[static_cast<size_t>(kind)] < PLACE[static_cast<size_t>(b.kind())];
+    if (kind == Str) return text_stands_before(a.value().text(), b.value().text());
+    if (kind == Ptr) return false;
+    if (kind == Bool) return !a.value().boolean() && b.value().boolean();
     char buffer_a[24], buffer_b[24];
     return decimal(a, buffer_a) < decimal(b, buffer_b);
 }
 
+// Only what is new must be sorted.
 void put_in_order(const ScriptTable& table) {
-    if (table.in_order) return;
-    std::sort(table.entries.begin(), table.entries.end(),
-              [](const ScriptTableEntry& a, const ScriptTableEntry& b) { return key_stands_before(a.key, b.key); });
+    if (table.in_order == table.entries.size()) return;
+    if (table.holes > 0) remove_holes(table);
+    const auto stands_before = [](const ScriptTableEntry& a, const ScriptTableEntry& b) {
+        return key_stands_before(a.key, b.key);
+    };
+    const auto first_new = table.entries.begin() + table.in_order;
+    std::sort(first_new, table.entries.end(), stands_before);
+    std::inplace_merge(table.entries.begin(), first_new, table.entries.end(), stands_before);
+    table.in_order = static_cast<uint32_t>(table.entries.size());
     table.chains.clear();
     make_chains(table);
-    table.in_order = true;
 }
 
 // --- The array part ---
@@ -247,10 +254,33 @@ size_t array_position(const ScriptValue& key, size_t highest) {
 // Keys that follow the array part move over into it.
 void lengthen_array(ScriptTable& table) {
     while (!table.entries.empty()) {
-        ScriptTableEntry* next = find_entry(table, ScriptTableKey(ScriptTableKey::Kind::Int, table.array.size() + 1));
-        if (!next) return;
+        ScriptTableEntry* next = find_entry(table, ScriptTableKey(table.array.size() + 1));
+        if (!next || next->value.is_nil()) return;
         table.array.push_back(take_entry(table, *next));
     }
+}
+
+// --- Numbers as text ---
+
+// Writes a number with 4 decimals, or gives null for a large one and for one that lies too near to the middle between
+// two results: then only all its digits can tell which is right. On the handheld they take ten times as long.
+const char* write_quickly(double number, char* buffer) {
+    const double magnitude = std::fabs(number);
+    if (!(magnitude < 1e9)) return nullptr;
+    const double whole = std::floor(magnitude);
+    const double rounded = (magnitude - whole) * 10000 + 0.5;
+    const double decimals = std::floor(rounded);
+    const double past_middle = rounded - decimals;
+    if (past_middle < 1e-6 || past_middle > 1 - 1e-6) return nullptr;
+
+    const bool carries = decimals == 10000;
+    const uint32_t behind = carries ? 0 : static_cast<uint32_t>(decimals);
+    char* end = buffer;
+    if (number < 0) *end++ = '-';
+    end = std::to_chars(end, end + 12, static_cast<uint32_t>(whole) + (carries ? 1 : 0)).ptr;
+    *end++ = '.';
+    for (const uint32_t place : {1000, 100, 10, 1}) *end++ = static_cast<char>('0' + behind / place % 10);
+    return end;
 }
 
 // --- Memory ---
@@ -276,47 +306,38 @@ void free_table(ScriptTable& table) {
 
 // --- Keys ---
 
-ScriptTableKey::ScriptTableKey(Kind kind, uint64_t word) : word_(word), hash_(hash_word(word)), kind_(kind) {}
+ScriptTableKey::ScriptTableKey(ScriptValue value)
+    : value_(std::move(value)),
+      hash_(value_.is_string() ? hash_of(*value_.shared_text()) : hash_word(value_.copy_word())) {}
 
-ScriptTableKey::ScriptTableKey(ScriptText& text)
-    : word_(reinterpret_cast<uintptr_t>(&text)), hash_(hash_of(text)), kind_(Kind::Str) {
-    ++text.references;
+// As a native function that no program has: functions proper are known by numbers.
+ScriptTableKey ScriptTableKey::of_identity(uint64_t identity) {
+    return ScriptTableKey(ScriptValue::from_word(ScriptValue::tag(ScriptValue::Kind::Native) | identity));
 }
 
-ScriptTableKey::ScriptTableKey(const ScriptTableKey& other) : word_(other.word_), hash_(other.hash_), kind_(other.kind_) {
-    if (kind_ == Kind::Str) ++text().references;
-}
-
-ScriptTableKey::ScriptTableKey(ScriptTableKey&& other) noexcept
-    : word_(other.word_), hash_(other.hash_), kind_(std::exchange(other.kind_, Kind::Int)) {}
-
-ScriptTableKey& ScriptTableKey::operator=(ScriptTableKey other) noexcept {
-    std::swap(word_, other.word_);
-    std::swap(hash_, other.hash_);
-    std::swap(kind_, other.kind_);
-    return *this;
+ScriptTableKey::Kind ScriptTableKey::kind() const {
+    if (value_.is_string()) return Kind::Str;
+    if (value_.is_number()) return is_whole(value_.number()) ? Kind::Int : Kind::Bits;
+    return value_.kind() == ScriptValue::Kind::Boolean ? Kind::Bool : Kind::Ptr;
 }
 
 bool ScriptTableKey::operator==(const ScriptTableKey& other) const {
-    if (kind_ != other.kind_) return false;
-    return kind_ == Kind::Str ? same_text(text(), other.text()) : word_ == other.word_;
-}
-
-void ScriptTableKey::drop_text() {
-    const ScriptValue last(text());
-    --text().references;
+    if (value_.is_identical(other.value_)) return true;
+    return value_.is_string() && other.value_.is_string() &&
+           same_text(*value_.shared_text(), *other.value_.shared_text());
 }
 
 // --- Values ---
 
-void ScriptValue::free_shared(Kind kind, ScriptShared& shared) {
-    if (kind == Kind::Function) {
-        delete static_cast<ScriptFunction*>(&shared);
-    } else if (kind == Kind::Table) {
-        free_table(static_cast<ScriptTable&>(shared));
+void ScriptValue::free_shared(uint64_t word) {
+    ScriptShared* const last = shared(word);
+    if (word >= tag(Kind::Function)) {
+        delete static_cast<ScriptFunction*>(last);
+    } else if (word >= tag(Kind::Table)) {
+        free_table(*static_cast<ScriptTable*>(last));
     } else {
-        script::count_bytes(-text_bytes(static_cast<ScriptText&>(shared)));
-        ::operator delete(&shared);
+        script::count_bytes(-text_bytes(*static_cast<ScriptText*>(last)));
+        ::operator delete(last);
     }
 }
 
@@ -354,7 +375,7 @@ std::string_view type_name(const ScriptValue& value) {
 std::optional<double> to_number(const ScriptValue& value) {
     if (value.is_number()) return value.number();
     if (!value.is_string()) return std::nullopt;
-    charge_text(value.text().size());
+    charge_steps(value.text().size() / DIGITS_PER_STEP);
     return text::read_f64(text::trim(value.text()));
 }
 
@@ -364,8 +385,9 @@ std::string number_to_text(double number) {
         return std::string(buffer, std::to_chars(buffer, buffer + sizeof buffer, static_cast<int64_t>(number)).ptr);
     }
     if (!std::isfinite(number)) return text::number(number);
-    const char* end = std::to_chars(buffer, buffer + sizeof buffer, number, std::chars_format::fixed, 4).ptr;
-    if (end - buffer > 32) charge_steps(static_cast<size_t>(end - buffer) / 32); // each digit of a huge number is work
+    const char* end = write_quickly(number, buffer);
+    if (!end) end = std::to_chars(buffer, buffer + sizeof buffer, number, std::chars_format::fixed, 4).ptr;
+    charge_steps(static_cast<size_t>(end - buffer) / DIGITS_PER_STEP);
     std::string_view digits(buffer, static_cast<size_t>(end - buffer));
     digits = digits.substr(0, digits.find_last_not_of('0') + 1);
     return std::string(digits.substr(0, digits.find_last_not_of('.') + 1));
@@ -425,14 +447,15 @@ ScriptValue table_get(const ScriptTable& table, const ScriptValue& key) { return
 
 ScriptValue table_get(const ScriptTable& table, std::string_view name) {
     const ScriptTableEntry* entry = find_entry(table, hash_text(name), [&](const ScriptTableKey& key) {
-        return key.kind() == ScriptTableKey::Kind::Str && key.text().view() == name;
+        return key.value().is_string() && key.value().text() == name;
     });
     return entry ? entry->value : ScriptValue();
 }
 
-ScriptValue* find_field(ScriptTable& table, const ScriptText& name, uint32_t& place) {
-    ScriptTableEntry* entry = find_entry(table, name);
-    if (!entry) return nullptr;
+ScriptValue* find_field(ScriptTable& table, const ScriptValue& name, uint32_t& place) {
+    if (ScriptValue* known = field_at(table, name, place); known && !known->is_nil()) return known;
+    ScriptTableEntry* entry = find_entry(table, *name.shared_text());
+    if (!entry || entry->value.is_nil()) return nullptr;
     place = static_cast<uint32_t>(entry - table.entries.data());
     return &entry->value;
 }
@@ -456,14 +479,17 @@ Result<> table_set(ScriptTable& table, const ScriptValue& key, ScriptValue value
 
     const ScriptTableKey hash_key = TRY(table_key(key));
     ScriptTableEntry* entry = find_entry(table, hash_key);
+    const bool is_there = entry && !entry->value.is_nil();
     if (value.is_nil()) {
-        if (entry) take_entry(table, *entry);
-    } else if (entry) {
-        entry->value = std::move(value);
-    } else if (table.size() < ScriptTable::MAX_ENTRIES) {
+        if (is_there) take_entry(table, *entry);
+        return {};
+    }
+    if (!is_there && table.size() >= ScriptTable::MAX_ENTRIES) return fail("table too big");
+    if (!entry) {
         add_entry(table, hash_key, std::move(value));
     } else {
-        return fail("table too big");
+        if (!is_there) --table.holes;
+        entry->value = std::move(value);
     }
     return {};
 }
@@ -487,45 +513,33 @@ ScriptPairs table_pairs(const ScriptTable& table, bool include_hash) {
 
     put_in_order(table);
     for (const ScriptTableEntry& entry : table.entries) {
-        switch (entry.key.kind()) {
-        case ScriptTableKey::Kind::Str: pairs.emplace_back(ScriptValue(entry.key.text()), entry.value); break;
-        case ScriptTableKey::Kind::Int: pairs.emplace_back(static_cast<int64_t>(entry.key.word()), entry.value); break;
-        case ScriptTableKey::Kind::Bits: pairs.emplace_back(std::bit_cast<double>(entry.key.word()), entry.value); break;
-        case ScriptTableKey::Kind::Bool: pairs.emplace_back(entry.key.word() != 0, entry.value); break;
-        case ScriptTableKey::Kind::Ptr: break;
-        }
+        if (entry.value.is_nil() || entry.key.kind() == ScriptTableKey::Kind::Ptr) continue;
+        pairs.emplace_back(entry.key.value(), entry.value);
     }
     return pairs;
 }
 
 Result<ScriptTableKey> table_key(const ScriptValue& value) {
-    using enum ScriptTableKey::Kind;
-    const auto integer = [](int64_t number) { return ScriptTableKey(Int, static_cast<uint64_t>(number)); };
     switch (value.kind()) {
-    case ScriptValue::Kind::Nil: break;
-    case ScriptValue::Kind::Boolean: return ScriptTableKey(Bool, value.boolean());
-    case ScriptValue::Kind::Number: {
-        const double number = value.number();
-        if (std::isnan(number)) return fail("table index is NaN");
-        if (std::fabs(number) < 9e15 && number == std::trunc(number)) return integer(static_cast<int64_t>(number));
-        return ScriptTableKey(Bits, std::bit_cast<uint64_t>(number));
+    case ScriptValue::Kind::Nil: return fail("table index is nil");
+    case ScriptValue::Kind::Number:
+        if (std::isnan(value.number())) return fail("table index is NaN");
+        return ScriptTableKey(value.number() + 0.0); // -0 becomes 0
+    case ScriptValue::Kind::Native: return ScriptTableKey(-1000000 - int{*value.native_index()});
+    case ScriptValue::Kind::Table: return ScriptTableKey::of_identity(value.table()->identity);
+    case ScriptValue::Kind::Function: return ScriptTableKey::of_identity(value.function()->identity);
+    default: return ScriptTableKey(value);
     }
-    case ScriptValue::Kind::String: return ScriptTableKey(*value.shared_text());
-    case ScriptValue::Kind::Table: return ScriptTableKey(Ptr, value.table()->identity);
-    case ScriptValue::Kind::Function: return ScriptTableKey(Ptr, value.function()->identity);
-    case ScriptValue::Kind::Native: return integer(-1000000 - int64_t{*value.native_index()});
-    }
-    return fail("table index is nil");
 }
 
 const ScriptValue* table_find(const ScriptTable& table, const ScriptTableKey& key) {
     const ScriptTableEntry* entry = find_entry(table, key);
-    return entry ? &entry->value : nullptr;
+    return entry && !entry->value.is_nil() ? &entry->value : nullptr;
 }
 
 std::optional<ScriptValue> table_remove_key(ScriptTable& table, const ScriptTableKey& key) {
     ScriptTableEntry* entry = find_entry(table, key);
-    if (!entry) return std::nullopt;
+    if (!entry || entry->value.is_nil()) return std::nullopt;
     return take_entry(table, *entry);
 }
 

@@ -10,6 +10,7 @@
 #include "engine/base/result.h"
 #include "engine/script/memory.h"
 
+#include <bit>
 #include <concepts>
 #include <cstdint>
 #include <optional>
@@ -34,91 +35,110 @@ struct ScriptText : ScriptShared {
     std::string_view view() const { return {reinterpret_cast<const char*>(this + 1), size}; }
 };
 
+// One word of 64 bits. Numbers stand as they are; everything else is one of the patterns that no number needs, those of
+// the odd NaNs: a kind in the upper 16 bits, and below it a truth value, an index or an address.
 class ScriptValue {
 public:
-    // The last three are shared. Native functions are the builtins from 0 on and the host's behind them.
+    // Native functions are the builtins from 0 on and the host's behind them. The last three kinds are shared.
     enum class Kind : uint8_t { Nil, Boolean, Number, Native, String, Table, Function };
 
     ScriptValue() = default; // nil
     template <std::same_as<bool> Bool>
-    ScriptValue(Bool value) : kind_(Kind::Boolean) { payload_.boolean = value; }
+    ScriptValue(Bool value) : word_(tag(Kind::Boolean) | value) {}
     template <class Number>
         requires(std::is_arithmetic_v<Number> && !std::same_as<Number, bool> && !std::same_as<Number, char>)
-    ScriptValue(Number value) : kind_(Kind::Number) { payload_.number = static_cast<double>(value); }
+    ScriptValue(Number value) : word_(word_of(static_cast<double>(value))) {}
     // A further reference to what is shared.
     explicit ScriptValue(ScriptText& text) : ScriptValue(Kind::String, text) {}
     explicit ScriptValue(ScriptTable& table);
     explicit ScriptValue(ScriptFunction& function);
-    static ScriptValue native(uint16_t index) {
-        ScriptValue value;
-        value.kind_ = Kind::Native;
-        value.payload_.native = index;
-        return value;
-    }
+    static ScriptValue native(uint16_t index) { return from_word(tag(Kind::Native) | index); }
 
-    ScriptValue(const ScriptValue& other) : payload_(other.payload_), kind_(other.kind_) {
-        if (is_shared(kind_)) ++payload_.shared->references;
-    }
-    ScriptValue(ScriptValue&& other) noexcept : payload_(other.payload_), kind_(std::exchange(other.kind_, Kind::Nil)) {}
-    ~ScriptValue() { release(kind_, payload_); }
-
+    ScriptValue(const ScriptValue& other) : word_(other.copy_word()) {}
+    ScriptValue(ScriptValue&& other) noexcept : word_(other.take_word()) {}
+    ~ScriptValue() { drop(word_); }
     // The old value goes last: it may own the place that the new one stood in.
     ScriptValue& operator=(const ScriptValue& other) {
-        if (is_shared(other.kind_)) ++other.payload_.shared->references;
-        return replace(other.kind_, other.payload_);
+        put_word(other.copy_word());
+        return *this;
     }
     ScriptValue& operator=(ScriptValue&& other) noexcept {
-        return replace(std::exchange(other.kind_, Kind::Nil), other.payload_);
-    }
-
-    Kind kind() const { return kind_; }
-    bool is_nil() const { return kind_ == Kind::Nil; }
-    bool is_number() const { return kind_ == Kind::Number; }
-    bool is_string() const { return kind_ == Kind::String; }
-    bool is_table() const { return kind_ == Kind::Table; }
-    // Only nil and false are false.
-    bool is_true() const { return kind_ > Kind::Boolean || (kind_ == Kind::Boolean && payload_.boolean); }
-
-    // The payload; a value of another kind gives false, 0, an empty text or null.
-    bool boolean() const { return kind_ == Kind::Boolean && payload_.boolean; }
-    double number() const { return is_number() ? payload_.number : 0; }
-    std::string_view text() const { return is_string() ? shared_text()->view() : std::string_view(); }
-    ScriptText* shared_text() const { return is_string() ? static_cast<ScriptText*>(payload_.shared) : nullptr; }
-    ScriptTable* table() const;
-    ScriptFunction* function() const;
-    std::optional<uint16_t> native_index() const {
-        return kind_ == Kind::Native ? std::optional(payload_.native) : std::nullopt;
-    }
-
-private:
-    ScriptValue(Kind kind, ScriptShared& shared) : kind_(kind) {
-        payload_.shared = &shared;
-        ++shared.references;
-    }
-
-    union Payload {
-        bool boolean;
-        double number;
-        uint16_t native;
-        ScriptShared* shared;
-    };
-    ScriptValue& replace(Kind kind, Payload payload) {
-        const Kind old_kind = std::exchange(kind_, kind);
-        const Payload old_payload = std::exchange(payload_, payload);
-        release(old_kind, old_payload);
+        put_word(other.take_word());
         return *this;
     }
 
-    static bool is_shared(Kind kind) { return kind >= Kind::String; }
-    static void release(Kind kind, Payload payload) {
-        if (is_shared(kind) && --payload.shared->references == 0) free_shared(kind, *payload.shared);
-    }
-    static void free_shared(Kind kind, ScriptShared& shared);
+    Kind kind() const { return is_number() ? Kind::Number : static_cast<Kind>((word_ >> 48) - FIRST_TAG); }
+    bool is_nil() const { return word_ == NIL; }
+    bool is_number() const { return is_number(word_); }
+    bool is_string() const { return is(Kind::String); }
+    bool is_table() const { return is(Kind::Table); }
+    bool is_function() const { return is(Kind::Function); }
+    bool is_true() const { return is_true(word_); }
 
-    Payload payload_ = {};
-    Kind kind_ = Kind::Nil;
+    // The payload; a value of another kind gives false, 0, an empty text or null.
+    bool boolean() const { return word_ == (tag(Kind::Boolean) | 1); }
+    double number() const { return is_number() ? std::bit_cast<double>(word_) : 0; }
+    std::string_view text() const { return is_string() ? shared_text()->view() : std::string_view(); }
+    ScriptText* shared_text() const { return is_string() ? static_cast<ScriptText*>(shared(word_)) : nullptr; }
+    ScriptTable* table() const;
+    ScriptFunction* function() const;
+    std::optional<uint16_t> native_index() const {
+        return is(Kind::Native) ? std::optional(static_cast<uint16_t>(word_)) : std::nullopt;
+    }
+
+    // --- Bare words, for the interpreter ---
+    // The word of a shared value carries a reference, which whoever has the word must pass on or drop.
+
+    static constexpr uint64_t FIRST_TAG = 0xFFF9;
+    static constexpr uint64_t tag(Kind kind) { return (FIRST_TAG + static_cast<uint64_t>(kind)) << 48; }
+    static constexpr uint64_t NIL = FIRST_TAG << 48;
+    static constexpr uint64_t NO_VALUE = (FIRST_TAG + static_cast<uint64_t>(Kind::Number)) << 48; // numbers need no tag
+
+    // A NaN from outside may look like anything.
+    static uint64_t word_of(double number) {
+        return number == number ? std::bit_cast<uint64_t>(number) : 0x7FF8'0000'0000'0000;
+    }
+    static bool is_number(uint64_t word) { return !reaches(word, NIL); }
+    static bool is_true(uint64_t word) { return word != NIL && word != tag(Kind::Boolean); }
+
+    // The same number, truth value or shared thing; two strings may still have the same text.
+    bool is_identical(const ScriptValue& other) const { return word_ == other.word_; }
+    // What a value of a shared kind refers to.
+    ScriptShared& shared() const { return *shared(word_); }
+
+    static ScriptValue from_word(uint64_t word) {
+        ScriptValue value;
+        value.word_ = word;
+        return value;
+    }
+    uint64_t copy_word() const {
+        if (is_shared(word_)) ++shared(word_)->references;
+        return word_;
+    }
+    uint64_t take_word() { return std::exchange(word_, NIL); }
+    void put_word(uint64_t word) { drop(std::exchange(word_, word)); }
+    static void drop(uint64_t word) {
+        if (is_shared(word) && --shared(word)->references == 0) free_shared(word);
+    }
+
+private:
+    ScriptValue(Kind kind, ScriptShared& shared) : word_(tag(kind) | reinterpret_cast<uintptr_t>(&shared)) {
+        ++shared.references;
+    }
+    bool is(Kind kind) const { return word_ >> 48 == tag(kind) >> 48; }
+    // Where words are two registers the upper one tells the kinds apart.
+    static bool reaches(uint64_t word, uint64_t tag) {
+        return sizeof(void*) == sizeof(word) ? word >= tag : word >> 32 >= tag >> 32;
+    }
+    static bool is_shared(uint64_t word) { return reaches(word, tag(Kind::String)); }
+    static ScriptShared* shared(uint64_t word) {
+        return reinterpret_cast<ScriptShared*>(static_cast<uintptr_t>(word & 0xFFFF'FFFF'FFFF));
+    }
+    static void free_shared(uint64_t word);
+
+    uint64_t word_ = NIL;
 };
-static_assert(sizeof(ScriptValue) == 16);
+static_assert(sizeof(ScriptValue) == 8);
 
 using ScriptList = script::CountedList<ScriptValue>;
 
@@ -130,40 +150,26 @@ class ScriptTableKey {
 public:
     enum class Kind : uint8_t { Str, Int, Bits, Bool, Ptr };
 
-    ScriptTableKey(Kind kind, uint64_t word);
-    explicit ScriptTableKey(ScriptText& text);
-    ScriptTableKey(const ScriptTableKey& other);
-    ScriptTableKey(ScriptTableKey&& other) noexcept;
-    ScriptTableKey& operator=(ScriptTableKey other) noexcept;
-    ~ScriptTableKey() {
-        if (kind_ == Kind::Str) drop_text();
-    }
+    explicit ScriptTableKey(ScriptValue value); // a string, a boolean or a number except NaN
+    static ScriptTableKey of_identity(uint64_t identity);
 
-    Kind kind() const { return kind_; }
+    Kind kind() const;
+    // What it was made from; not for Ptr keys.
+    const ScriptValue& value() const { return value_; }
     uint32_t hash() const { return hash_; }
-    // The integer, the bits of the float, the truth value or the running number.
-    uint64_t word() const { return word_; }
-    bool is(const ScriptText& text) const {
-        return word_ == reinterpret_cast<uintptr_t>(&text) && kind_ == Kind::Str;
-    }
-    // Of a Str key only.
-    ScriptText& text() const { return *reinterpret_cast<ScriptText*>(static_cast<uintptr_t>(word_)); }
     bool operator==(const ScriptTableKey& other) const;
 
 private:
-    void drop_text();
-
-    uint64_t word_; // or where the text stands, to which the key then holds a reference
+    ScriptValue value_;
     uint32_t hash_;
-    Kind kind_;
 };
 
 struct ScriptTableEntry {
     [[no_unique_address]] ScriptTableKey key;
     uint16_t next = 0; // of the same chain, counted from 1
-    ScriptValue value; // never nil
+    ScriptValue value;
 };
-static_assert(sizeof(ScriptTableEntry) == 32);
+static_assert(sizeof(ScriptTableEntry) == 24);
 
 // Read it as you like; write with script::table_set.
 struct ScriptTable : ScriptShared {
@@ -172,16 +178,18 @@ struct ScriptTable : ScriptShared {
     uint64_t identity = ++script::thread_state.last_identity;
     ScriptList array; // the keys 1 to n; nil may stand among them
 
-    // Every other key. Their order means nothing, so looking at them may change it.
+    // Every other key. Their order means nothing, so looking at them may change it. A removed key stays as a hole,
+    // whose value is nil: it often comes back, and the others keep their order.
     mutable script::CountedList<ScriptTableEntry> entries;
+    mutable uint32_t holes = 0;
+    mutable uint32_t in_order = 0;                // the first ones, as a loop over pairs visits them
     mutable script::CountedList<uint16_t> chains; // the first entry of each, counted from 1; none while there are few
-    mutable bool in_order = true;                 // as a loop over pairs visits them
 
     // In the list of the program that made the table.
     ScriptTable* next = nullptr;
     ScriptTable** link = nullptr;
 
-    size_t size() const { return array.size() + entries.size(); }
+    size_t size() const { return array.size() + entries.size() - holes; }
 };
 
 struct ScriptPair {
@@ -229,10 +237,10 @@ ScriptPairs table_pairs(const ScriptTable& table, bool include_hash);
 
 // --- Short cuts for the interpreter, null when they don't lead there ---
 
-// The value under a name, if it stands at this place in the hash part.
-inline ScriptValue* field_at(ScriptTable& table, const ScriptText& name, uint32_t place);
+// The value under a name, if it stands at this place in the hash part. It may be nil.
+inline ScriptValue* field_at(ScriptTable& table, const ScriptValue& name, uint32_t place);
 // The same wherever it stands. `place` remembers that: tables that were made alike have it there too.
-ScriptValue* find_field(ScriptTable& table, const ScriptText& name, uint32_t& place);
+ScriptValue* find_field(ScriptTable& table, const ScriptValue& name, uint32_t& place);
 // The value in the array part.
 inline ScriptValue* item_at(ScriptTable& table, double key);
 
@@ -242,9 +250,13 @@ Result<ScriptTableKey> table_key(const ScriptValue& value);
 const ScriptValue* table_find(const ScriptTable& table, const ScriptTableKey& key);
 std::optional<ScriptValue> table_remove_key(ScriptTable& table, const ScriptTableKey& key);
 
-inline ScriptValue* field_at(ScriptTable& table, const ScriptText& name, uint32_t place) {
-    if (place >= table.entries.size() || !table.entries[place].key.is(name)) return nullptr;
-    return &table.entries[place].value;
+inline ScriptValue* field_at(ScriptTable& table, const ScriptValue& name, uint32_t place) {
+    // In bytes, since the number of entries would cost a division.
+    const char* const first = reinterpret_cast<const char*>(table.entries.data());
+    const char* const end = reinterpret_cast<const char*>(table.entries.data() + table.entries.size());
+    if (place * sizeof(ScriptTableEntry) >= static_cast<size_t>(end - first)) return nullptr;
+    ScriptTableEntry& entry = table.entries[place];
+    return entry.key.value().is_identical(name) ? &entry.value : nullptr;
 }
 
 inline ScriptValue* item_at(ScriptTable& table, double key) {
@@ -257,5 +269,5 @@ inline ScriptValue* item_at(ScriptTable& table, double key) {
 
 inline ScriptValue::ScriptValue(ScriptTable& table) : ScriptValue(Kind::Table, table) {}
 inline ScriptTable* ScriptValue::table() const {
-    return is_table() ? static_cast<ScriptTable*>(payload_.shared) : nullptr;
+    return is_table() ? static_cast<ScriptTable*>(shared(word_)) : nullptr;
 }

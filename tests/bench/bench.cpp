@@ -29,6 +29,10 @@ void run_script(const char* source, int passes) {
     script::call_function(program, "bench", {{passes}}, host).value();
 }
 
+void compile_script(const char* source, int passes) {
+    for (int i = 0; i < passes; ++i) script::compile(source, {}).value();
+}
+
 // One step of a frame, over and over, in a world where everything has just moved.
 template <void (*STEP)(RenderContext&)>
 void run_frame_step(const char*, int passes) {
@@ -84,6 +88,12 @@ constexpr struct {
     void (*run)(const char* input, int passes);
     const char* input;
 } CASES[] = {
+    {"script-compile-nothing", compile_script, ""},
+    {"script-compile-function", compile_script,
+     "function step(b, dt)\n"
+     "  b.x, b.y = b.x + b.vx * dt, b.y + b.vy * dt\n"
+     "  if b.x > 100 or b.x < 0 then b.vx = -b.vx elseif hits(b, {x = 1, y = 2}) then play('bounce') end\n"
+     "end\n"},
     {"script-loop", run_script, "function bench(n) local s = 0 for i = 1, n do s = s + i end end"},
     {"script-loop-global", run_script, "s = 0 function bench(n) for i = 1, n do s = s + i end end"},
     {"script-empty-loop", run_script, "function bench(n) for i = 1, n do end end"},
@@ -93,8 +103,11 @@ constexpr struct {
      "function bench(n) local t = {x = 1, y = 2} local s = 0 for i = 1, n do s = t.y end end"},
     {"script-item", run_script,
      "function bench(n) local t = {7, 8, 9} local s = 0 for i = 1, n do s = t[3] end end"},
-    {"script-store", run_script,
-     "function bench(n) local t = {x = 1, y = 2} for i = 1, n do t.y = i end end"},
+    {"script-store", run_script, "function bench(n) local t = {x = 1, y = 2} for i = 1, n do t.y = i end end"},
+    {"script-store-item", run_script, "function bench(n) local t = {1, 2, 3} for i = 1, n do t[3] = i end end"},
+    {"script-field-deep", run_script,
+     "function bench(n) local t = {at = {x = 1}} local s = 0 for i = 1, n do s = t.at.x end end"},
+    {"script-store-deep", run_script, "function bench(n) local t = {at = {x = 1}} for i = 1, n do t.at.x = i end end"},
     {"script-builtin", run_script,
      "function bench(n) local s = 0 for i = 1, n do s = math.floor(i) end end"},
     {"script-bodies", run_script,

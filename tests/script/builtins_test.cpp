@@ -6,24 +6,33 @@ TEST(ScriptBuiltins, Work) {
     const std::pair<const char*, const char*> cases[] = {
         {"return type() .. type(print) .. type(run) .. type({}) .. type('') .. type(1) .. type(true)",
          "nilfunctionfunctiontablestringnumberboolean"},
-        {"return tostring(tonumber(' 0.50 ')) .. tostring(tonumber('x')) .. tostring({}) .. tostring(true)", "0.5niltabletrue"},
+        {"return tostring(tonumber(' 0.50 ')) .. tostring(tonumber('x')) .. tostring({}) .. tostring(true)",
+         "0.5niltabletrue"},
         {"return math.floor(-1.5) .. math.ceil(-1.5) .. math.abs(-2) .. math.sqrt(-4) .. math.sqrt('9')", "-2-1203"},
-        {"return math.max(1, 0 / 0, 3) .. math.min(0 / 0, 2) .. math.clamp(5, 3, 1) .. math.clamp(0 / 0, 1, 2) .. math.lerp(2, 4, 0.5)",
+        {"return math.max(1, 0 / 0, 3) .. math.min(0 / 0, 2) .. math.clamp(5, 3, 1) .. math.clamp(0 / 0, 1, 2) .. "
+         "math.lerp(2, 4, 0.5)",
          "32113"},
         {"return math.sign(-3) .. math.sign(0 / 0) .. math.atan(1, 0) .. ' ' .. math.atan(1) .. math.pi .. math.huge",
          "-101.5708 0.78543.1416inf"},
         {"return math.random(0) .. math.random(3, 1)", "12"},
-        {"return string.sub('héllo', 2, 3) .. string.sub('héllo', -3) .. string.sub('héllo', 0, -5) .. string.sub('abc', 3, 2) .. "
-         "string.sub('abc', -9, 99) .. string.sub(12345, '2', 'x')", "élllohabc2345"},
-        {"return string.len(12.5) .. string.len('é') .. string.upper('straße ÿ ŉ ǆ') .. string.rep('ab', 2.9) .. string.rep('', 1e18)",
+        {"return string.sub('héllo', 2, 3) .. string.sub('héllo', -3) .. string.sub('héllo', 0, -5) .. "
+         "string.sub('abc', 3, 2) .. "
+         "string.sub('abc', -9, 99) .. string.sub(12345, '2', 'x')",
+         "élllohabc2345"},
+        {"return string.len(12.5) .. string.len('é') .. string.upper('straße ÿ ŉ ǆ') .. string.rep('ab', 2.9) .. "
+         "string.rep('', 1e18)",
          "41STRASSE Ÿ ʼN Ǆabab"},
         {"return string.format('%5d|%-5d|%05d|%.2f|%d|%x|%s|100%%|%', 42, 42, 42, 3.14159, -2.7, -1)",
          "   42|42   |   42|3.14|-2|ffffffffffffffff|nil|100%|"},
-        {"return string.format('%f %.0f %1-5d %--4s|%i', 0.5, 2.5, 7, 'ab', 1e300)", "0.500000 2 7 ab  |9223372036854775807"},
-        {"local t = {} table.insert(t, 'b') table.insert(t, 1, 'a') table.insert(t, 99, 'c') table.insert(t, nil) return table.concat(t, ', ') .. #t",
+        {"return string.format('%f %.0f %1-5d %--4s|%i', 0.5, 2.5, 7, 'ab', 1e300)",
+         "0.500000 2 7 ab  |9223372036854775807"},
+        {"local t = {} table.insert(t, 'b') table.insert(t, 1, 'a') table.insert(t, 99, 'c') table.insert(t, nil) "
+         "return table.concat(t, ', ') .. #t",
          "a, b, c3"},
-        {"local t = {1, 2, 3} return tostring(table.remove(t, 0)) .. table.remove(t, 'x') .. table.remove(t, 1) .. #t .. "
-         "tostring(table.remove({}))", "nil311nil"},
+        {"local t = {1, 2, 3} return tostring(table.remove(t, 0)) .. table.remove(t, 'x') .. table.remove(t, 1) .. #t "
+         ".. "
+         "tostring(table.remove({}))",
+         "nil311nil"},
         {"return table.concat({1, {}, true, x = 9}) .. table.concat({1, 2}, nil)", "1tabletrue1nil2"},
         {"return min()", "line 1: called 'min' but it doesn't exist"},
         {"return math.min()", "line 1: min: argument 1 must be a number (got nil)"},
@@ -46,9 +55,12 @@ TEST(ScriptBuiltins, Work) {
 }
 
 TEST(ScriptBuiltins, DrawTheSameNumbersEveryTime) {
-    const std::string draws = "print(math.random() < 1, math.random(100), math.random(100), math.random(100), math.random(5, 6))";
+    const std::string draws =
+        "print(math.random() < 1, math.random(100), math.random(100), math.random(100), math.random(5, 6))";
     EXPECT_EQ(print_script(draws), print_script(draws));
-    EXPECT_EQ(run_script("for i = 1, 1000 do local r = math.random(6) if r < 1 or r > 6 or r % 1 ~= 0 then return r end end"), "nil");
+    EXPECT_EQ(
+        run_script("for i = 1, 1000 do local r = math.random(6) if r < 1 or r > 6 or r % 1 ~= 0 then return r end end"),
+        "nil");
 }
 
 TEST(ScriptBuiltins, PrintKeepsTheLastLines) {

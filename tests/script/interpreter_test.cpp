@@ -11,7 +11,9 @@ TEST(ScriptInterpreter, Computes) {
         {"return #'héllo' + #{1, 2, x = 3}", "7"},
         {"local n = 0 for i = 1, 3 do n = n + i i = 10 end return n", "6"},
         {"local s = '' for i = 1, 2, 0.5 do s = s .. i .. ' ' end return s", "1 1.5 2 "},
-        {"local n = 0 for i = 3, 1 do n = 1 end for i = 1, 0 / 0 do n = 2 end for i = 3, 1, -1 do n = n + i end return n", "6"},
+        {"local n = 0 for i = 3, 1 do n = 1 end for i = 1, 0 / 0 do n = 2 end for i = 3, 1, -1 do n = n + i end return "
+         "n",
+         "6"},
         {"local i = 0 while true do i = i + 1 if i > 5 then break end end repeat i = i + 1 until i > 8 return i", "9"},
         {"local t = {1, 2} local i = 1 i, t[i] = i + 1, 20 return i .. t[1] .. t[2]", "2120"},
         {"local t = {n = 1} t.n, t.m = t.n + 1, t.n return t.n .. t.m", "21"},
@@ -19,7 +21,9 @@ TEST(ScriptInterpreter, Computes) {
         {"g = {x = 1} local function f() g = nil return 'x' end return g[f()]", "1"},
         {"g = {x = 1} local function f() g.x = 7 g.y = 1 g.z = 1 return 1 end return g.x + f()", "2"},
         {"local t = {next = {next = {v = 3}}} t = t.next t = t.next return t.v", "3"},
-        {"local function f(a, b, c) return tostring(a) .. tostring(b) .. tostring(c) end return f(1, 2) .. f(1, 2, 3, 4)", "12nil123"},
+        {"local function f(a, b, c) return tostring(a) .. tostring(b) .. tostring(c) end return f(1, 2) .. f(1, 2, 3, "
+         "4)",
+         "12nil123"},
         {"local function f() break end return tostring(f())", "nil"},
         {"return echo({5})[1] .. echo('x') .. tostring(echo())", "5xnil"},
         {"if false then return 1 elseif nil then return 2 else return 3 end", "3"},
@@ -61,7 +65,8 @@ TEST(ScriptInterpreter, CallsFunctionsByName) {
     ASSERT_TRUE(script::run_main(program, host));
     EXPECT_EQ(script::call_function(program, "add", {{2}}, host)->number(), 2);
     EXPECT_EQ(program.step_count, 2U);
-    EXPECT_EQ(script::call_function(program, "bad", {}, host).error(), "line 3: can't join a number and a nil with '..'");
+    EXPECT_EQ(script::call_function(program, "bad", {}, host).error(),
+              "line 3: can't join a number and a nil with '..'");
     EXPECT_EQ(script::call_function(program, "add", {{2}}, host)->number(), 5); // goes on after an error
     EXPECT_TRUE(script::call_function(program, "nosuch", {}, host)->is_nil());
     EXPECT_EQ(script::call_function(program, "five", {}, host).error(), "line 1: tried to call a number value");
@@ -81,14 +86,24 @@ TEST(ScriptInterpreter, EndsHostileScripts) {
         {"while true do end", too_long},
         {"repeat local x = 1 until false", too_long},
         {"for i = 1, 1 / 0 do end", too_long},
-        {"local t = {} for i = 1, 20000 do t['k' .. i] = i end for i = 1, 90000 do for k in pairs(t) do break end end", too_long},
-        {"local t = {} for i = 1, 20000 do t[i] = i end while true do table.insert(t, 1, table.remove(t)) end", too_long},
+        {"local t = {} for i = 1, 20000 do t['k' .. i] = i end for i = 1, 90000 do for k in pairs(t) do break end end",
+         too_long},
+        {"local t = {} for i = 1, 20000 do t['k' .. i] = i end while true do t.k1 = nil t.new = 1 t.new = nil t.k1 = 1 "
+         "for k in pairs(t) do break end end",
+         too_long},
+        {"local t = {} for i = 1, 20000 do t[i] = i end while true do table.insert(t, 1, table.remove(t)) end",
+         too_long},
         {"local s = string.format('%60000d', 1) while true do local same = s == string.upper(s) end", too_long},
         {"while true do local s = 1e300 .. '' end", too_long},
-        {"f = function(n) return f(n) + 1 end return f(1)", "line 1: too many nested calls in function (endless recursion?)"},
-        {"t = {} t.f = function() return t.f() end t.f()", "line 1: too many nested calls in function (endless recursion?)"},
+        {"f = function(n) return f(n) + 1 end return f(1)",
+         "line 1: too many nested calls in function (endless recursion?)"},
+        {"t = {} t.f = function() return t.f() end t.f()",
+         "line 1: too many nested calls in function (endless recursion?)"},
         {"local all = {} for i = 1, 20000 do all[i] = string.rep('x', 4000) end", too_much},
-        {"keep = {} for i = 1, 20000 do keep[i] = {{}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}} end", too_much},
+        {"keep = {} for i = 1, 20000 do keep[i] = {{{}, {}, {}}, {{}, {}, {}}, {{}, {}, {}}, {{}, {}, {}}, {{}, {}, "
+         "{}}} end "
+         "for i = 1, 20000 do keep[i] = {keep[i], string.rep('x', 400)} end",
+         too_much},
         {"local last for i = 1, 190000 do last = {last} end", "nil"},
     };
     for (const auto& [source, result] : cases) EXPECT_EQ(run_script(source), result) << source;
@@ -99,8 +114,9 @@ TEST(ScriptInterpreter, LimitsItsOwnRecursion) {
     EchoHost host;
     std::string deep;
     for (int i = 0; i < 90; ++i) deep += "-(";
-    ScriptProgram program = compile_script("n = 0 function count() return n end function f() n = n + 1 return " + deep + "f()" +
-                                           std::string(90, ')') + " end").value();
+    ScriptProgram program = compile_script("n = 0 function count() return n end function f() n = n + 1 return " + deep +
+                                           "f()" + std::string(90, ')') + " end")
+                                .value();
     ASSERT_TRUE(script::run_main(program, host));
     EXPECT_EQ(script::call_function(program, "f", {}, host).error(),
               "line 1: too many nested calls in f (endless recursion?)");

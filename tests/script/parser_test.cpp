@@ -44,12 +44,15 @@ TEST(ScriptParser, NamesMeanWhatStandsAround) {
         {"local x = 1 function f() return x end print(f())", "1\n"},
         {"local function f(n) if n == 0 then return 'done' end return f(n - 1) end print(f(3))", "done\n"},
         {"x = 1 do local x = x + 1 local x = x + 1 print(x) end print(x)", "3\n1\n"},
-        {"do\nlocal x = 1\nfunction f()\nreturn x\nend end", "line 4: 'x' is a local of the outer function; nested functions can't "
+        {"do\nlocal x = 1\nfunction f()\nreturn x\nend end",
+         "line 4: 'x' is a local of the outer function; nested functions can't "
          "see it (make it a top-level variable or pass it in)"},
-        {"do local function f() return f end end", "line 1: 'f' is a local of the outer function; nested functions can't see it "
+        {"do local function f() return f end end",
+         "line 1: 'f' is a local of the outer function; nested functions can't see it "
          "(make it a top-level variable or pass it in)"},
         {"repeat local done = true until done print('once')", "once\n"},
-        {"a = {b = {}} function a.b:c(k) return self == a.b and k end print(a.b:c(5), a.b:c'x', #a.b:c{1, 2;})", "5 x 2\n"},
+        {"a = {b = {}} function a.b:c(k) return self == a.b and k end print(a.b:c(5), a.b:c'x', #a.b:c{1, 2;})",
+         "5 x 2\n"},
         {"x, y = 1 print(x, y) x, y = y, x, 7 print(x, y)", "1 nil\nnil 1\n"},
         {"do local a, b, c = 1, 2 print(a, b, c) end", "1 2 nil\n"},
     };
