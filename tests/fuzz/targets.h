@@ -11,9 +11,11 @@ struct FuzzTarget {
 void fuzz_json(std::string_view input);
 void fuzz_png(std::string_view input);
 void fuzz_inflate(std::string_view input);
+void fuzz_script(std::string_view input);
 
 inline constexpr FuzzTarget FUZZ_TARGETS[] = {
     {"json", fuzz_json},
     {"png", fuzz_png},
     {"inflate", fuzz_inflate},
+    {"script", fuzz_script},
 };
