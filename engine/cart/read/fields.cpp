@@ -93,6 +93,10 @@ bool is_one_of(std::string_view word, std::string_view words) {
     return false;
 }
 
+bool contains_any(std::string_view text, std::string_view words) {
+    return std::ranges::any_of(text::words(words), [text](std::string_view word) { return text.contains(word); });
+}
+
 MusicMood music_preset(std::string_view word) {
     constexpr Words<MusicMood> MOODS[] = {
         {MusicMood::Silence, "off none"},

@@ -52,6 +52,8 @@ struct Words {
 };
 
 bool is_one_of(std::string_view word, std::string_view words);
+// Whether any of the words, with blanks between them, occurs anywhere in the text.
+bool contains_any(std::string_view text, std::string_view words);
 
 template <class Value, size_t Count>
 std::optional<Value> find_word(std::string_view word, const Words<Value> (&table)[Count]) {
