@@ -1,4 +1,14 @@
 // A cart on the lit 2-D engine.
 #pragma once
 
-struct CoreCart {};
+#include <memory>
+
+struct Buttons;
+struct CartRecord;
+struct Synth;
+
+struct CoreCart {
+    // `player_x` and `vx` in arena units.
+    void update_controls(const CartRecord& record, const Buttons& buttons, Synth& synth, float dt, float player_x,
+                         float vx);
+};

@@ -1,4 +1,16 @@
 // A cart on the sprite-stack engine.
 #pragma once
 
-struct StackCart {};
+#include <cstdint>
+
+struct Buttons;
+struct CartRecord;
+struct Synth;
+
+struct StackCart {
+    // The view circles the focus of a battle, or follows the player.
+    void update_orbit(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float focus_x,
+                      float focus_z, const Buttons& buttons, Synth& synth);
+    void update_follow(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float player_x,
+                       float player_z, float heading, float speed, const Buttons& buttons, Synth& synth);
+};

@@ -18,7 +18,7 @@ namespace cart_render {
 // Drops the engine and scene states of the game and builds those that its record needs; clears `rebake`.
 void bake(CartGame& game, RenderContext& context);
 // Where a world point stands in a picture of the whole world, 10 pixels to the unit.
-std::array<float, 2> project(uint32_t width, uint32_t height, const RenderContext& context, float x, float y, float z);
+std::array<float, 2> project(int width, int height, const RenderContext& context, float x, float y, float z);
 // The ground point of the survivor camp.
 std::array<float, 2> camp_spot(const CartGame& game);
 // Paints the whole world into a canvas larger than the screen, on two threads.

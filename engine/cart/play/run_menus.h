@@ -1,0 +1,14 @@
+// The menus of the survivor modes: camp, card choice, build menu and the screen after a run.
+#pragma once
+
+#include "engine/cart/cart_game.h"
+
+namespace cart {
+
+void camp_input(CartGame& game, const Buttons& buttons, Synth& synth);
+void draft_input(CartGame& game, const Buttons& buttons, Synth& synth);
+void run_over_input(CartGame& game, const Buttons& buttons, Synth& synth);
+// Opens, closes and serves the build menu; true while it takes the frame.
+bool build_menu_frame(CartGame& game, const Buttons& buttons, Synth& synth);
+
+} // namespace cart

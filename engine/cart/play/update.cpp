@@ -1,0 +1,299 @@
+// One frame of a running cart.
+#include "engine/cart/play/play.h"
+
+#include "engine/base/number.h"
+#include "engine/cart/core/core_cart.h"
+#include "engine/cart/modes/modes.h"
+#include "engine/cart/play/run_menus.h"
+#include "engine/cart/play/script_host.h"
+#include "engine/cart/sky_orchard/sky_orchard.h"
+#include "engine/cart/stack/stack_cart.h"
+#include "engine/cart/tactics/tactics.h"
+#include "engine/cart/view/view.h"
+#include "engine/cart/voxel/voxel_cart.h"
+#include "engine/render/tile_cache.h"
+#include "engine/render/world_canvas.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr uint32_t SCRIPT_STEPS = 400000;
+constexpr float INTRO_CHARS_PER_SECOND = 40;
+constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
+
+// Down to 0; a NaN becomes 0.
+void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
+
+// --- Camera ---
+
+// Keeps a struck ball near the middle of the screen.
+Vec3 follow_ball(const CartGame& game, const RenderContext& context, Vec3 focus) {
+    const auto ball = std::ranges::find_if(game.actors, [&](const Actor& actor) {
+        return game.record.entities[actor.entity].role == EntityRole::ball;
+    });
+    if (ball == game.actors.end()) return focus;
+    const Vec3 way{ball->x - focus.x, ball->z - focus.y, ball->y};
+    const float sx = (way.x * context.yaw_cos - way.y * context.yaw_sin) * 10;
+    const float sy =
+        (context.elev_sin * (way.y * context.yaw_cos + way.x * context.yaw_sin) - way.z * context.elev_cos) * 10;
+    const float distance = std::fmax(std::fmax(std::fabs(sx) / 91, std::fabs(sy) / 54), 1.0F);
+    return focus + way * (1 - 1 / distance);
+}
+
+// The ground point and height that the view follows.
+Vec3 camera_focus(const CartGame& game, const RenderContext& context) {
+    if (game.record.mode == CartMode::cricket) {
+        const CricketMatch& match = game.cricket;
+        const Vec3 focus{match.crease_x - 0.4F, match.crease_z - 8.4F, 0};
+        const bool in_the_field = match.state == CricketState::InPlay || match.state == CricketState::RivalStroke;
+        return in_the_field ? follow_ball(game, context, focus) : focus;
+    }
+    if (game.tactics) {
+        const auto [x, z] = tactics::focus_point(game);
+        return {x, z, 0};
+    }
+    if (game.phase == CartPhase::Camp && game.record.wave_mode == WaveMode::survivor) {
+        const auto [x, z] = cart_render::camp_spot(game);
+        return {x, z, cart::ground_height(game, x, z)};
+    }
+    return {game.player_x, game.player_z, game.player_y};
+}
+
+void scroll_toward(CartGame& game, const RenderContext& context, Vec3 focus, int width, int height, float dt) {
+    const auto [sx, sy] = cart_render::project(width, height, context, focus.x, focus.y, focus.z);
+    const std::array<float, 2> target = {
+        num::clamp(sx - 180, 0.0F, std::fmax(static_cast<float>(width) - 360, 0.0F)),
+        num::clamp(sy - 140, 0.0F, std::fmax(static_cast<float>(height) - 280, 0.0F)),
+    };
+    const float rate = std::fmin(dt * (game.record.mode == CartMode::cricket ? 13.0F : 7.5F), 1.0F);
+    for (size_t axis = 0; axis < 2; ++axis) game.scroll[axis] += (target[axis] - game.scroll[axis]) * rate;
+}
+
+void update_scroll(CartGame& game, RenderContext& context, float dt) {
+    const Vec3 focus = camera_focus(game, context);
+    if (game.world_canvas) {
+        game.world_canvas->refresh_style(context.clear_colour);
+        scroll_toward(game, context, focus, game.world_canvas->width, game.world_canvas->height, dt);
+    }
+    if (game.tile_cache) {
+        scroll_toward(game, context, focus, game.tile_cache->width, game.tile_cache->height, dt);
+        game.tile_cache->prepare_view(context, num::to_i32(std::round(game.scroll[0])),
+                                      num::to_i32(std::round(game.scroll[1])));
+    }
+}
+
+// --- Clocks and what flies about ---
+
+void update_clocks(CartGame& game, float dt) {
+    count_down(game.swing_timer, dt);
+    count_down(game.shake_timer, dt);
+    count_down(game.combo_timer, dt);
+    if (game.combo_timer == 0) game.combo = 0;
+    count_down(game.flash, 0.8F * dt);
+    game.clock += dt;
+    game.intro_timer += dt;
+}
+
+void update_particles(CartGame& game, float dt) {
+    for (Particle& particle : game.particles) {
+        particle.x += particle.vx * dt;
+        particle.z += particle.vz * dt;
+        particle.height += particle.vy * dt;
+        particle.vy -= 12 * dt;
+        particle.life -= dt;
+    }
+    std::erase_if(game.particles, [](const Particle& particle) {
+        return !(particle.life > 0) || !(particle.height > -0.2F);
+    });
+}
+
+void update_popups(CartGame& game, float dt) {
+    for (Popup& popup : game.popups) {
+        popup.height += 1.45F * dt;
+        popup.life -= dt;
+    }
+    std::erase_if(game.popups, [](const Popup& popup) { return !(popup.life > 0); });
+}
+
+// --- Phases ---
+
+void update_intro(CartGame& game, const Buttons& buttons, Synth& synth) {
+    const bool a = buttons.pressed(&HeldButtons::a);
+    const bool b = buttons.pressed(&HeldButtons::b);
+    if (!a && !b) return;
+    const std::vector<std::string> none;
+    const std::vector<std::string>& lines = game.record.intro ? game.record.intro->lines : none;
+    const size_t chars = game.intro_line < lines.size() ? text::char_count(lines[game.intro_line]) : 0;
+    if (a && !b && game.intro_timer < static_cast<float>(chars) / INTRO_CHARS_PER_SECOND) {
+        game.intro_timer = 99; // the whole line
+        return;
+    }
+    ++game.intro_line;
+    game.intro_timer = 0;
+    synth.push_tone(ToneWave::Triangle, 660, 760, 0.04F, 0.06F);
+    if (b || game.intro_line >= lines.size()) game.phase = CartPhase::Play;
+}
+
+void update_end_screen(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+    game.end_timer += dt;
+    if (game.record.wave_mode == WaveMode::survivor) {
+        cart::run_over_input(game, buttons, synth);
+        return;
+    }
+    if (game.end_timer < 0.8F) return;
+    const bool again = buttons.pressed(&HeldButtons::a) ||
+                       (buttons.pressed(&HeldButtons::b) && game.id() != CHAMPIONSHIP);
+    if (!again) return;
+    cart::restart_run(game);
+    game.phase = CartPhase::Play;
+}
+
+// True while the speech box is open.
+bool update_say_box(CartGame& game, const Buttons& buttons, float dt) {
+    if (!game.say_box) return false;
+    game.say_timer += dt;
+    if (buttons.pressed(&HeldButtons::a) || buttons.pressed(&HeldButtons::b)) game.say_box.reset();
+    return true;
+}
+
+// --- Play ---
+
+void update_battle(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+    const uint32_t restarts = game.restarts;
+    tactics::update(game, buttons, synth, dt);
+    if (game.restarts != restarts || !game.stack_cart) return;
+    const auto [x, z] = tactics::focus_point(game);
+    game.stack_cart->update_orbit(game.record, game.score, game.collected, dt, x, z, buttons, synth);
+}
+
+// Runs the arcade mode; true when it is the whole frame.
+bool update_mode(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
+    switch (game.record.mode) {
+    case CartMode::plain: modes::update_interiors(game, synth, dt); return false;
+    case CartMode::heist: modes::update_stealth_heist(game, buttons, synth, dt); return false;
+    case CartMode::cricket:
+        game.play_time += dt;
+        modes::update_cricket(game, buttons, synth, dt);
+        return true;
+    case CartMode::boat: break;
+    }
+    game.play_time += dt;
+    modes::update_boat_delivery(game, buttons, synth, dt, context.yaw_cos, context.yaw_sin);
+    if (game.courier_state.boat_on_foot) modes::update_interiors(game, synth, dt);
+    return true;
+}
+
+void update_engine_controls(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+    const float speed = length(Vec2{game.player_vx, game.player_vz});
+    if (game.stack_cart) {
+        game.stack_cart->update_follow(game.record, game.score, game.collected, dt, game.player_x, game.player_z,
+                                       game.player_walk.heading, speed, buttons, synth);
+    }
+    if (game.core_cart) {
+        game.core_cart->update_controls(game.record, buttons, synth, dt, game.player_x, game.player_vx);
+    }
+    if (game.voxel_world) {
+        voxel_cart::update(*game.voxel_world, speed > 0.2F, buttons, synth, dt, game.player_x, game.player_z,
+                           game.player_y + game.jump_height);
+    }
+}
+
+// The world of a real-time cart, from its mode to its goal. Every step can end the stage, and with it the frame.
+void update_world(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
+    const uint32_t restarts = game.restarts;
+    const auto over = [&] { return game.restarts != restarts || game.phase != CartPhase::Play; };
+
+    if (update_mode(game, context, buttons, synth, dt) || game.rebake || over()) return;
+    if (game.record.wave_mode != WaveMode::none) modes::update_wave_mode(game, synth, dt);
+    if (over()) return;
+
+    game.play_time += dt;
+    cart::run_rule_triggers(game, synth, dt);
+    if (over()) return;
+    cart::update_player(game, context, buttons, synth, dt);
+    if (over()) return;
+    cart::update_projectiles(game, synth, dt);
+    if (over()) return;
+    if (game.record.is_sky_orchard()) {
+        if (!game.nav_grids) game.nav_grids = std::make_unique<OrchardNav>();
+        sky_orchard::build_nav_grids(*game.nav_grids, game.player_x, game.player_z);
+    }
+    cart::update_actors(game, buttons, synth, dt);
+    if (over()) return;
+    cart::check_goal(game, synth);
+    if (game.restarts == restarts) update_engine_controls(game, buttons, synth, dt);
+}
+
+void update_play(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
+    if (game.record.wave_mode == WaveMode::survivor && cart::build_menu_frame(game, buttons, synth)) return;
+    if (update_say_box(game, buttons, dt)) return;
+
+    const uint32_t restarts = game.restarts;
+    cart::run_script_update(game, buttons, synth, dt);
+    if (game.record.custom) {
+        game.play_time += dt;
+        return;
+    }
+    if (game.restarts != restarts || game.phase != CartPhase::Play) return;
+    if (game.tactics) {
+        update_battle(game, buttons, synth, dt);
+    } else {
+        update_world(game, context, buttons, synth, dt);
+    }
+}
+
+} // namespace
+
+void CartGame::update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
+    if (rebake) cart_render::bake(*this, context);
+    if (record.loop) {
+        clock += dt;
+        return;
+    }
+    update_scroll(*this, context, dt);
+    update_clocks(*this, dt);
+    update_particles(*this, dt);
+    update_popups(*this, dt);
+    if (freeze_timer > 0) {
+        count_down(freeze_timer, dt);
+        return;
+    }
+    switch (phase) {
+    case CartPhase::Camp: cart::camp_input(*this, buttons, synth); break;
+    case CartPhase::Intro: update_intro(*this, buttons, synth); break;
+    case CartPhase::Play: update_play(*this, context, buttons, synth, dt); break;
+    case CartPhase::Draft: cart::draft_input(*this, buttons, synth); break;
+    case CartPhase::Won:
+    case CartPhase::Lost: update_end_screen(*this, buttons, synth, dt); break;
+    }
+}
+
+namespace cart {
+
+void run_script_update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+    game.ui_list.clear();
+    if (!game.script || game.interior_state.inside_room) return;
+    game.voxel_cues.clear();
+    game.ui_budget = 0;
+    game.tone_count = 0;
+    game.grid_searches = 0;
+
+    const uint32_t restarts = game.restarts;
+    std::unique_ptr<ScriptProgram> program = std::move(game.script);
+    program->step_limit = SCRIPT_STEPS;
+    CartScriptHost host(game, &buttons, &synth);
+    const std::array<ScriptValue, 1> arguments = {ScriptValue(static_cast<double>(dt))};
+    const Result<ScriptValue> done = script::call_function(*program, "update", arguments, host);
+    // A stage that the call started has a script of its own, or none.
+    if (game.restarts != restarts) return;
+    if (done) {
+        game.script = std::move(program);
+    } else {
+        game.set_script_error(done.error());
+    }
+}
+
+} // namespace cart

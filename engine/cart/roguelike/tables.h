@@ -1,0 +1,79 @@
+// The heroes and the upgrade cards of the survivor run.
+#pragma once
+
+#include "engine/render/colour.h"
+#include "engine/save/rogue_meta.h"
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+
+enum class HeroAbility : uint8_t { Roll, Charge, Blink, KegHop };
+
+struct RogueHero {
+    std::string_view name;
+    std::string_view ability_name;
+    uint32_t price; // coins
+    uint32_t max_hearts;
+    float move_speed; // units a second
+    uint32_t damage;
+    float fire_interval;
+    float size;
+    float ability_cooldown;
+    std::array<RGB, 6> palette; // shirt, stripe, accent, legs, hair, skin
+    std::array<uint8_t, 3> look; // hair, garment, hat
+    HeroAbility ability;
+};
+
+inline constexpr std::array<RogueHero, 4> HEROES = {{
+    {"VIRA", "ROLL", 0, 4, 5.4F, 1, 0.54F, 1.12F, 2.0F,
+     {{{72, 184, 118}, {44, 118, 76}, {236, 202, 108}, {58, 52, 46}, {112, 68, 36}, {224, 178, 140}}},
+     {5, 3, 4}, HeroAbility::Roll},
+    {"GORM", "CHARGE", 75, 6, 4.9F, 3, 0.56F, 1.28F, 2.4F,
+     {{{224, 58, 52}, {164, 48, 48}, {226, 214, 188}, {62, 60, 72}, {42, 34, 30}, {212, 162, 124}}},
+     {4, 0, 5}, HeroAbility::Charge},
+    {"SERA", "BLINK", 160, 3, 5.7F, 1, 0.60F, 1.16F, 2.5F,
+     {{{112, 224, 255}, {98, 54, 158}, {132, 226, 252}, {56, 42, 92}, {234, 230, 218}, {228, 188, 158}}},
+     {6, 1, 2}, HeroAbility::Blink},
+    {"TARO", "KEG HOP", 280, 5, 4.6F, 2, 0.84F, 1.20F, 2.8F,
+     {{{246, 152, 54}, {176, 98, 42}, {246, 212, 114}, {58, 50, 44}, {48, 36, 28}, {204, 152, 114}}},
+     {3, 5, 3}, HeroAbility::KegHop},
+}};
+constexpr const RogueHero& hero_row(uint32_t hero) { return HEROES[hero % HEROES.size()]; }
+
+// Cards by their place in the table.
+enum Card : uint8_t {
+    FAN, HASTE, STRIDE, EDGE, PIERCE, REACH, MAGNET, SHIELD, RIME, CINDER, COIL, KEG, CRIT, BLOOD, DUAL, PRISM,
+};
+
+enum class Rarity : uint8_t { Common, Rare, Epic };
+
+struct RogueCard {
+    std::string_view name;
+    std::string_view tag;
+    std::string_view short_text;
+    std::string_view long_text;
+    uint32_t price; // coins; 0: in the pool from the start
+    uint8_t heroes; // who may be offered it, one bit for each
+    RGB colour;
+    Rarity rarity;
+};
+
+inline constexpr std::array<RogueCard, CARD_COUNT> CARDS = {{
+    {"FAN VOLLEY", "FAN", "+2 shots / arc", "+2 shots per volley", 0, 13, {238, 186, 72}, Rarity::Common},
+    {"QUICK STRIKE", "HASTE", "Faster attacks", "Faster attack cadence", 0, 15, {96, 198, 232}, Rarity::Common},
+    {"GALE STRIDE", "STRIDE", "+Spd & +1 HP", "+Speed & +1 Heart", 0, 15, {98, 206, 128}, Rarity::Common},
+    {"TEMPERED EDGE", "EDGE", "+1 Dmg & knock", "+1 Dmg & knockback", 0, 15, {222, 122, 86}, Rarity::Common},
+    {"BARBED SHAFT", "PIERCE", "+1 Bolt pierce", "+1 Projectile pierce", 0, 9, {230, 96, 86}, Rarity::Common},
+    {"TITAN REACH", "REACH", "Wider big arc", "+Blade reach & sweep arc", 0, 2, {242, 142, 74}, Rarity::Common},
+    {"COIN MAGNET", "MAGNET", "Pull + Luck", "Coin magnet + drop luck", 0, 15, {244, 210, 78}, Rarity::Common},
+    {"AEGIS CHAKRAM", "SHIELD", "+1 Guard blade", "+1 Orbiting shield blade", 0, 15, {176, 134, 236}, Rarity::Rare},
+    {"RIME BRAND", "RIME", "Chills foes", "Frost chills & slows foes", 0, 15, {112, 214, 248}, Rarity::Rare},
+    {"CINDER BRAND", "CINDER", "Roaring burn", "Ignites intense fire burn", 0, 15, {248, 126, 52}, Rarity::Rare},
+    {"ARC COIL", "COIL", "Chain lightning", "Forks jagged lightning", 30, 5, {122, 236, 255}, Rarity::Rare},
+    {"POWDER KEG", "KEG", "Kills explode", "Slain foes detonate AoE", 35, 15, {246, 94, 58}, Rarity::Rare},
+    {"EXECUTIONER", "CRIT", "3x Crit hits", "3x Critical strike chance", 0, 15, {252, 212, 64}, Rarity::Epic},
+    {"BLOOD CHALICE", "BLOOD", "Kills heal HP", "Slain foes siphon Hearts", 50, 15, {228, 62, 88}, Rarity::Epic},
+    {"TWIN BLADES", "DUAL", "Dual whirlwind", "Dual-wield double sweep!", 55, 2, {252, 114, 92}, Rarity::Epic},
+    {"PRISM SPLIT", "PRISM", "Shards split", "Hits split into shards", 60, 13, {255, 168, 224}, Rarity::Epic},
+}};
