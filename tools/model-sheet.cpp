@@ -10,6 +10,8 @@
 #include "engine/kit/prefab.h"
 #include "engine/render/colour.h"
 #include "engine/render/render_context.h"
+#include "engine/skin/spec.h"
+#include "engine/skin/texture.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -88,11 +90,34 @@ void paint_pose(RenderContext& context, int cell) {
     paint_person(context, POSES[cell / PHASES], 0.25F * static_cast<float>(cell % PHASES) + 0.05F, {}, 0.3F);
 }
 
+// Every built-in skin: its picture, and a ball and a box that wear it.
+constexpr int SKINS = 53;
+
+void paint_skin(RenderContext& context, int cell) {
+    constexpr RGB WOOL = {190, 160, 120};
+    const uint32_t key = colour::rgb(WOOL);
+    SkinList skins;
+    skin::build_skins(skins, skin::builtin_skin_names()[static_cast<size_t>(cell)], {}, {}, WOOL);
+    const std::shared_ptr<const SkinTexture> texture = skins.at(0);
+    const Vec3 ball = {0.3F, -0.3F, 1};
+    context.bind_skin(texture, key, ball, 1, 0, SkinWrap::Sphere);
+    context.draw_ball(key, BallFinish::Matte, ball.x, ball.y, ball.z, 1);
+    context.bind_skin(texture, key, {}, 1);
+    context.draw_skinned_box(key, 1.2F, -2.5F, 0, 2.5F, -1.2F, 1.6F);
+    context.unbind_skin();
+    for (int i = 0; i < 32 * 32; ++i) {
+        const auto texel = static_cast<size_t>(i);
+        const int x = FRAME_WIDTH / 2 - 52 + i % 32, y = FRAME_HEIGHT / 2 - 27 + i / 32;
+        context.frame_colour.at(x, y) = texture->palette[texture->texels[texel]][3];
+    }
+}
+
 constexpr Sheet SHEETS[] = {
     {"prefabs", paint_seeded_prefab, KIT_KINDS * SEEDS, 2 * SEEDS, 48, 48},
     {"prefabs-near", paint_prefab, KIT_KINDS, 6, 80, 80, 22},
     {"outfits", paint_outfit, 2 * (1 + GARMENTS + HAIR_STYLES + HATS), 12, 34, 64, 16},
     {"held-items", paint_held_item, 3 * MOMENTS, MOMENTS, 84, 80, 16},
+    {"skins", paint_skin, SKINS, 5, 112, 44, 14},
     {"poses", paint_pose, static_cast<int>(std::size(POSES)) * PHASES, 2 * PHASES, 48, 46, 12},
 };
 

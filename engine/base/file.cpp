@@ -59,6 +59,7 @@ Result<std::string> read_text(const fs::path& path) {
 }
 
 Result<> write(const fs::path& path, std::string_view bytes) { return write_whole(path, bytes, false); }
+Result<> write_flushed(const fs::path& path, std::string_view bytes) { return write_whole(path, bytes, true); }
 
 Result<> write_atomic(const fs::path& path, std::string_view bytes) {
     if (path.has_parent_path()) {

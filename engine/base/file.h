@@ -17,6 +17,8 @@ Result<std::string> read_text(const fs::path& path);
 
 // Writes in place: for files that may be lost. Fails when the card is full.
 Result<> write(const fs::path& path, std::string_view bytes);
+// The same, and has flushed to the card when it returns.
+Result<> write_flushed(const fs::path& path, std::string_view bytes);
 
 // Writes beside the file (its extension replaced by ".tmp"), flushes to the card and renames, so that the file
 // is the old or the new one whatever happens in between. Creates missing folders.

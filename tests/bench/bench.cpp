@@ -6,6 +6,7 @@
 #include "engine/render/screen_passes.h"
 #include "engine/script/interpreter.h"
 #include "engine/script/parser.h"
+#include "engine/skin/texture.h"
 #include "engine/synth/synth.h"
 #include "tests/render/sample_world.h"
 
@@ -83,6 +84,13 @@ void render_sound(const char* voices, int frames) {
     }
 }
 
+void build_skin(const char* name, int passes) {
+    for (int i = 0; i < passes; ++i) {
+        SkinList skins;
+        skin::build_skins(skins, name, {}, {}, {});
+    }
+}
+
 constexpr struct {
     std::string_view name;
     void (*run)(const char* input, int passes);
@@ -129,6 +137,9 @@ constexpr struct {
     {"bake-occlusion", run_frame_step<occlude>, nullptr},
     {"bake-light-preset", run_frame_step<grade>, nullptr},
     {"bake-grass", run_frame_step<scatter>, nullptr},
+    {"skin-dots", build_skin, "football"},
+    {"skin-spots", build_skin, "camo"},
+    {"skin-cells", build_skin, "giraffe"},
     {"synth-music", render_sound, ""},
     {"synth-game", render_sound, "some"},
     {"synth-everything", render_sound, "all"},

@@ -135,8 +135,6 @@ std::optional<uint8_t> lenient_byte(const JsonValue& value) {
     return num::to_u8(std::round(std::clamp(num::to_f32(*number), 0.0F, 255.0F)));
 }
 
-namespace {
-
 std::optional<RGB> read_hex_color(std::string_view digits) {
     digits.remove_prefix(std::min(digits.find_first_not_of('#'), digits.size()));
     if (digits.size() != 6) return std::nullopt;
@@ -148,8 +146,6 @@ std::optional<RGB> read_hex_color(std::string_view digits) {
     }
     return RGB{static_cast<uint8_t>(packed >> 16), static_cast<uint8_t>(packed >> 8), static_cast<uint8_t>(packed)};
 }
-
-} // namespace
 
 RGB read_color(const JsonValue& value, RGB other) {
     if (value.is_string()) return read_hex_color(value.text()).value_or(other);

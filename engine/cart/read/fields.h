@@ -83,6 +83,8 @@ Int lenient_int(const JsonValue& value, Int other, Int min, Int max) {
 // A finite number, rounded and within 0..255.
 std::optional<uint8_t> lenient_byte(const JsonValue& value);
 using json::lenient_bool;
+// Six digits, with or without '#'.
+std::optional<RGB> read_hex_color(std::string_view digits);
 // "#rrggbb" or [r, g, b].
 RGB read_color(const JsonValue& value, RGB other);
 

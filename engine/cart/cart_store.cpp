@@ -1,0 +1,97 @@
+#include "engine/cart/cart_store.h"
+
+#include "engine/cart/read/fields.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace cart_store {
+
+namespace {
+
+constexpr size_t MAX_BACKUPS = 20;
+
+Result<> make_folder(const fs::path& folder) {
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error) return fail("mkdir {}: {}", folder.string(), error.message());
+    return {};
+}
+
+// --- Earlier versions: "castle-run-1.json", "castle-run-2.json" and so on ---
+
+struct Backup {
+    uint64_t number = 0;
+    fs::path path;
+
+    auto operator<=>(const Backup&) const = default;
+};
+
+std::optional<uint64_t> backup_number(const fs::path& path, std::string_view prefix) {
+    const std::string name = path.stem().string();
+    if (!name.starts_with(prefix)) return std::nullopt;
+    const std::optional<uint64_t> number = text::read_u64(std::string_view(name).substr(prefix.size()));
+    return number && *number <= UINT32_MAX ? number : std::nullopt;
+}
+
+// The oldest first.
+std::vector<Backup> find_backups(const fs::path& history, std::string_view prefix) {
+    std::vector<Backup> backups;
+    std::error_code error;
+    for (fs::directory_iterator entry(history, error), end; !error && entry != end; entry.increment(error)) {
+        if (const auto number = backup_number(entry->path(), prefix)) backups.push_back({*number, entry->path()});
+    }
+    std::ranges::sort(backups);
+    return backups;
+}
+
+Result<> back_up(const fs::path& target, const fs::path& history, std::string_view name) {
+    TRY(make_folder(history));
+    const std::string prefix = text::format("{}-", name);
+    const std::vector<Backup> backups = find_backups(history, prefix);
+    const uint64_t number = backups.empty() ? 1 : backups.back().number + 1;
+    std::error_code error;
+    fs::copy_file(target, history / text::format("{}{}.json", prefix, number), fs::copy_options::overwrite_existing,
+                  error);
+    if (error) return fail("backup {}: {}", target.string(), error.message());
+    for (size_t i = 0; i + MAX_BACKUPS <= backups.size(); ++i) fs::remove(backups[i].path, error);
+    return {};
+}
+
+} // namespace
+
+fs::path carts_dir() {
+    const char* const folder = std::getenv("KEPLOW_CARTS_DIR");
+    return folder && text::is_utf8(folder) && !text::trim(folder).empty() ? folder : "carts";
+}
+
+std::optional<fs::path> next_json_file(fs::directory_iterator& listing) {
+    while (listing != fs::directory_iterator()) {
+        fs::path path = listing->path();
+        std::error_code ignored; // ends the listing
+        listing.increment(ignored);
+        if (path.extension() == ".json") return path;
+    }
+    return std::nullopt;
+}
+
+Result<fs::path> save_cart(const fs::path& folder, std::string_view id, std::string_view json) {
+    return save_file(folder, cart::slug(id), json);
+}
+
+Result<fs::path> save_file(const fs::path& folder, std::string_view name, std::string_view json) {
+    const fs::path target = folder / text::format("{}.json", name);
+    const fs::path temporary = folder / text::format(".{}.tmp", name);
+    TRY(make_folder(folder));
+    std::error_code error;
+    if (fs::exists(target, error)) TRY(back_up(target, folder / ".history", name));
+    if (const Result<> written = file::write_flushed(temporary, json); !written) {
+        fs::remove(temporary, error); // a full card needs the room
+        return fail("write {}: {}", temporary.string(), written.error());
+    }
+    fs::rename(temporary, target, error);
+    if (error) return fail("rename {}: {}", target.string(), error.message());
+    return target;
+}
+
+} // namespace cart_store
