@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/render/ball_chain.h"
 #include "engine/render/colour.h"
+#include "engine/render/ink_tag.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
 
@@ -279,22 +280,10 @@ uint32_t ink_strength(const InkJob& job, const float* pixel) {
     return is_crease(bends.across) || is_crease(bends.down) ? job.crease_strength : 0;
 }
 
-// A darker, more saturated version of the pixel's own colour.
-uint32_t ink_of_pixel(uint32_t pixel) {
-    const auto red = static_cast<int32_t>(colour::red(pixel));
-    const auto green = static_cast<int32_t>(colour::green(pixel));
-    const auto blue = static_cast<int32_t>(colour::blue(pixel));
-    const int32_t luminance = (77 * red + 150 * green + 29 * blue) >> 8;
-    const auto saturated = [&](int32_t channel) {
-        return static_cast<uint32_t>(std::clamp(channel + ((channel - luminance) >> 1), 0, 255));
-    };
-    return colour::rgb(7 * saturated(red) >> 4, 102 * saturated(green) >> 8, 14 + (122 * saturated(blue) >> 8));
-}
-
 uint32_t inked(const InkJob& job, uint32_t pixel, uint32_t tag, uint32_t strength) {
     if (job.tone != 0) return colour::blend(pixel, TONES[job.tone], strength);
     if (tag == INK_NEVER) return pixel;
-    if (tag == INK_FROM_PIXEL) return colour::blend(pixel, ink_of_pixel(pixel), strength * 172 >> 8);
+    if (tag == INK_FROM_PIXEL) return colour::blend(pixel, kit::ink_of_colour(pixel), strength * 172 >> 8);
     const uint32_t tagged_strength = (tag >> 24) * strength >> 8;
     return tagged_strength == 0 ? pixel : colour::blend(pixel, tag, tagged_strength);
 }
