@@ -151,7 +151,7 @@ float hash2(float x, float y) {
     return computed_hash(x, y);
 }
 
-float hash_pixel(int x, int y) { return pixel_hashes()[y * FRAME_WIDTH + x]; }
+const float* hash_row(int y) { return pixel_hashes() + y * FRAME_WIDTH; }
 
 float value_noise(float x, float y) { return NoiseLine(x).at(y); }
 

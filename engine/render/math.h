@@ -31,8 +31,9 @@ constexpr float dither(int x, int y) { return DITHER[static_cast<size_t>(y & 3)]
 
 // From 0 to 1. hash2(0, 0) is 0.
 float hash2(float x, float y);
-// The same for a pixel of the frame, straight from the table.
-float hash_pixel(int x, int y);
+// The same for the pixels of a row of the frame, straight from the table.
+const float* hash_row(int y);
+inline float hash_pixel(int x, int y) { return hash_row(y)[x]; }
 // Smooth, from 0 to 1.
 float value_noise(float x, float y);
 

@@ -30,8 +30,8 @@ struct PixelRange {
 
 // The pixels from centre - radius to centre + radius that lie on the frame.
 PixelRange pixels_around(float centre, float radius, int frame_size) {
-    return {std::max(num::to_i32(num::floor(centre - radius)), 0),
-            std::min(num::to_i32(std::ceil(centre + radius)), frame_size - 1)};
+    const float ceiling = -num::floor(-(centre + radius));
+    return {std::max(num::to_i32(num::floor(centre - radius)), 0), std::min(num::to_i32(ceiling), frame_size - 1)};
 }
 
 // --- Boxes ---
@@ -134,14 +134,6 @@ BallLook ball_look(const RenderContext& context, uint32_t colour, BallFinish fin
     return look;
 }
 
-// Light from the upper left, in front; (dx, dy, nz) is the surface normal, dy growing downward.
-float ball_light(const BallLook& look, float dx, float dy, float nz, int x, int y) {
-    float light = num::clamp(-0.55F * dx - 0.6F * dy + 0.58F * nz, 0.0F, 1.0F);
-    if (look.grained) light += look.grain * (math::hash_pixel(x, y) - 0.5F);
-    if (dy > 0.35F) light = std::max(light, 0.24F * dy + 0.12F); // bounced off the ground
-    return light;
-}
-
 uint32_t ball_colour(const BallLook& look, float light, int x, int y) {
     if (look.glossy && light > 0.9F) return GLOSS_HIGHLIGHT;
     const int shade = num::to_i32(4.4F * light + 0.2F + look.dither * math::dither(x, y));
@@ -159,23 +151,29 @@ struct BallDisc {
 // One row of pixels, `dy` radii below the centre.
 void draw_ball_row(RenderContext& context, const BallLook& look, const BallDisc& disc, float dy, int y) {
     float* const depths = &context.frame_depth.at(0, y);
-    uint32_t* const colours = &context.frame_colour.at(0, y);
-    uint32_t* const tags = &context.frame_tags.at(0, y);
-    const uint32_t tag = context.ink_tag;
+    const float* const grain = look.grained ? math::hash_row(y) : nullptr;
+    const float bounced_light = dy > 0.35F ? 0.24F * dy + 0.12F : -1.0F; // off the ground
     for (int x = disc.columns.first; x <= disc.columns.last; ++x) {
         const float dx = disc.offsets[static_cast<size_t>(x)];
-        if (dx * dx + dy * dy > 1.0F) continue;
+        if (dx * dx + dy * dy > 1.0F) {
+            if (dx > 0.0F) break;
+            continue;
+        }
         const float nz = std::sqrt(1.0F - dx * dx - dy * dy);
         const float depth = disc.centre.depth + disc.radius * nz;
         if (!(depth > depths[x])) continue;
-        const uint32_t colour = ball_colour(look, ball_light(look, dx, dy, nz, x, y), x, y);
+        // From the upper left, in front; never above 1.
+        float light = std::max(-0.55F * dx - 0.6F * dy + 0.58F * nz, 0.0F);
+        if (grain) light += look.grain * (grain[x] - 0.5F);
+        light = std::max(light, bounced_light);
+        const uint32_t colour = ball_colour(look, light, x, y);
         if (context.capture) {
             context.capture->push_back({depth, colour, static_cast<int16_t>(x), static_cast<int16_t>(y)});
             continue;
         }
         depths[x] = depth;
-        colours[x] = colour;
-        tags[x] = tag;
+        context.frame_colour.at(x, y) = colour;
+        context.frame_tags.at(x, y) = context.ink_tag;
     }
 }
 
