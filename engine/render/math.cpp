@@ -14,7 +14,8 @@ namespace {
 
 float computed_hash(float x, float y) {
     const double wave = std::sin(127.1 * double{x} + 311.7 * double{y}) * 43758.5453;
-    return num::to_f32(wave - std::floor(wave));
+    const double whole = num::to_i32(wave); // toward zero
+    return num::to_f32(wave - (whole > wave ? whole - 1.0 : whole));
 }
 
 // The hashes of all pixels. Threads that are never joined read them, so they are never freed.

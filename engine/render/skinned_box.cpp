@@ -20,16 +20,23 @@ struct SkinnedFace {
 template <class Place>
 float draw_face(RenderContext& context, const Ramp& ramp, const SkinTexture* skin, const SkinnedFace& face,
                 float samples, Place place) {
-    const float samples_in_row = face.inner.count();
-    for (float a = face.outer.start; a <= face.outer.end; a += face.outer.step) {
-        if ((samples -= samples_in_row) < 0.0F) break;
-        const float u = (a - face.outer.start) / face.width;
-        for (float b = face.inner.start; b <= face.inner.end; b += face.inner.step) {
-            splat(context, place(a, b), [&] {
-                if (!skin) return ramp[face.shade];
-                return skin->shades_at(u, (b - face.inner.start) / face.height)[face.shade];
-            });
+    const auto walk = [&](auto visit) {
+        const float samples_in_row = face.inner.count();
+        for (float a = face.outer.start; a <= face.outer.end; a += face.outer.step) {
+            if ((samples -= samples_in_row) < 0.0F) return;
+            for (float b = face.inner.start; b <= face.inner.end; b += face.inner.step) visit(place(a, b), a, b);
         }
+    };
+    if (skin) {
+        const auto add_all = [&](auto& row) { walk([&](Projected at, float a, float b) { row.add(at, {a, b}); }); };
+        paint_face(context, add_all, [&](FacePoint at, int, int) {
+            const float u = (at.a - face.outer.start) / face.width;
+            const float v = (at.b - face.inner.start) / face.height;
+            return skin->shades_at(u, v)[face.shade];
+        });
+    } else {
+        const uint32_t pixel = ramp[face.shade];
+        walk([&](Projected at, float, float) { splat(context, at, [pixel] { return pixel; }); });
     }
     return samples;
 }
@@ -41,7 +48,8 @@ float skin_step(const Camera& camera) {
 
 } // namespace
 
-void RenderContext::draw_skinned_box(uint32_t colour, float x0, float y0, float z0, float x1, float y1, float z1) {
+[[gnu::flatten]] void RenderContext::draw_skinned_box(uint32_t colour, float x0, float y0, float z0, float x1, float y1,
+                                                      float z1) {
     const Ramp ramp = cached_shade_ramp(colour);
     const SkinTexture* const worn = skin && skin->key_colour == (colour & 0xFFFFFF) ? skin->texture.get() : nullptr;
     const float step = skin_step(*this);

@@ -228,6 +228,38 @@ private:
     bool whole_ = false; // they are all there are
 };
 
+struct TurnedBand {
+    FunctionRef<float(float)> radius;
+    float x = 0;
+    float y = 0;
+    float z0 = 0;
+    float height = 0;
+
+    float radius_at(float dz) const {
+        const float r = radius(dz / (height > 0.01F ? height : 0.01F));
+        return r > 0.01F ? r : 0.01F; // NaN gives 0.01
+    }
+};
+
+// Calls visit(projected, point, dz) for every sample.
+template <class Visit>
+void walk_band(const Camera& camera, const TurnedBand& band, Visit visit) {
+    const float step = sample_step(camera, 0.08F);
+    with_projection(camera, [&](auto project) {
+        const Steps rises(0.0F, band.height, 0.8F * step);
+        Arc arc;
+        float samples = MAX_SHAPE_SAMPLES;
+        for (float dz = rises.start; dz <= rises.end; dz += rises.step) {
+            const float r = band.radius_at(dz);
+            const Steps angles(ARC_START, ARC_END, std::min(0.5F, step / r));
+            if ((samples -= angles.count()) < 0.0F) break;
+            arc.walk(angles, [&](const ArcPoint& point) {
+                visit(project(band.x + r * point.cos, band.y + r * point.sin, band.z0 + dz), point, dz);
+            });
+        }
+    });
+}
+
 } // namespace
 
 void RenderContext::plot_point(uint32_t pixel, float x, float y, float z) {
@@ -296,40 +328,24 @@ void RenderContext::draw_lathe(uint32_t colour, uint8_t material, FunctionRef<fl
     draw_disc(cached_shade_ramp(colour)[3], x, y, z0 + height, radius(1.0F));
 }
 
-void RenderContext::draw_turned_band(uint32_t colour, uint8_t material, FunctionRef<float(float)> radius, float x,
-                                     float y, float z0, float height) {
+[[gnu::flatten]] void RenderContext::draw_turned_band(uint32_t colour, uint8_t material,
+                                                      FunctionRef<float(float)> radius, float x, float y, float z0,
+                                                      float height) {
+    const TurnedBand band = {radius, x, y, z0, height};
     const Ramp ramp = cached_shade_ramp(colour);
-    const float step = sample_step(*this, 0.08F);
-    const auto radius_at = [&](float dz) { return std::fmax(radius(dz / std::fmax(height, 0.01F)), 0.01F); };
-    // Calls visit(projected, point, dz) for every sample.
-    const auto walk = [&](auto visit) {
-        with_projection(*this, [&](auto project) {
-            const Steps rises(0.0F, height, 0.8F * step);
-            Arc arc;
-            float samples = MAX_SHAPE_SAMPLES;
-            for (float dz = rises.start; dz <= rises.end; dz += rises.step) {
-                const float r = radius_at(dz);
-                const Steps angles(ARC_START, ARC_END, std::fmin(step / r, 0.5F));
-                if ((samples -= angles.count()) < 0.0F) break;
-                arc.walk(angles, [&](const ArcPoint& point) {
-                    visit(project(x + r * point.cos, y + r * point.sin, z0 + dz), point, dz);
-                });
-            }
-        });
-    };
     if (material == NO_MATERIAL) {
-        walk([&](Projected at, const ArcPoint& point, float) {
+        walk_band(*this, band, [&](Projected at, const ArcPoint& point, float) {
             splat(*this, at, [&] { return shade_of(ramp, point.shade); });
         });
         return;
     }
     const Ramp accent = material_shade_ramp(material, colour);
-    const auto add_all = [&](auto& row) {
-        walk([&](Projected at, const ArcPoint& point, float dz) { row.add(at, {point.angle, dz}); });
+    const auto walk = [&](auto& row) {
+        walk_band(*this, band, [&](Projected at, const ArcPoint& point, float dz) { row.add(at, {point.angle, dz}); });
     };
-    paint_face(*this, add_all, [&](FacePoint at, int, int) {
+    paint_face(*this, walk, [&](FacePoint at, int, int) {
         return math::material_pattern(static_cast<MaterialKind>(material), ramp, accent, arc_point(at.a).shade,
-                                      x + y + radius_at(at.b) * at.a, z0 + at.b);
+                                      x + y + band.radius_at(at.b) * at.a, z0 + at.b);
     });
 }
 

@@ -1,6 +1,6 @@
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
-#include "engine/render/render_settings.h"
+#include "tests/render/scoped_setting.h"
 
 #include <gtest/gtest.h>
 
@@ -24,11 +24,6 @@ float plain_noise(float x, float y) {
     const float a = h00 + wx * (h10 - h00), b = h01 + wx * (h11 - h01);
     return a + wy * (b - a);
 }
-
-struct WeatheringGuard {
-    uint8_t saved = RENDER_SETTINGS.weathering_pct;
-    ~WeatheringGuard() { RENDER_SETTINGS.weathering_pct = saved; }
-};
 
 } // namespace
 
@@ -83,7 +78,7 @@ TEST(Noise, DoesNotDependOnEarlierCalls) {
 }
 
 TEST(Patterns, FollowTheDetailLevel) {
-    const WeatheringGuard guard;
+    const ScopedSetting restored(RENDER_SETTINGS.weathering_pct, 0);
     const Ramp ramp = {10, 11, 12, 13, 14};
     const Ramp accent = {20, 21, 22, 23, 24};
     const auto plaster = [&](int base, float u, float v) {

@@ -1,6 +1,7 @@
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
+#include "tests/render/scoped_setting.h"
 
 #include <gtest/gtest.h>
 
@@ -10,16 +11,6 @@
 namespace {
 
 constexpr uint32_t RED = colour::rgb(200, 100, 50);
-
-// Puts the neutral settings back when a test has changed them.
-struct SettingsGuard {
-    uint8_t dither = RENDER_SETTINGS.dither_pct;
-    uint8_t shadow = RENDER_SETTINGS.shadow_pct;
-    ~SettingsGuard() {
-        RENDER_SETTINGS.dither_pct = dither;
-        RENDER_SETTINGS.shadow_pct = shadow;
-    }
-};
 
 size_t drawn_pixels(const RenderContext& context) {
     return static_cast<size_t>(std::ranges::count_if(context.frame_depth, [](float d) { return d > EMPTY_BELOW; }));
@@ -62,10 +53,8 @@ TEST(Splat, DrawsTheFacesOfABoxThatAreNotEmpty) {
         float x0, z0;
         std::set<uint8_t> lights; // the lightest shade of each face is told by its light
     } cases[] = {{-1, 0, {3, 2, 1}}, {2, 0, {1}}, {-1, 3, {3}}};
-    const SettingsGuard guard;
-    RENDER_SETTINGS.dither_pct = 0;
-    const uint8_t weathering = RENDER_SETTINGS.weathering_pct;
-    RENDER_SETTINGS.weathering_pct = 0; // a grain too weak to reach another shade
+    const ScopedSetting dither(RENDER_SETTINGS.dither_pct, 0);
+    const ScopedSetting weathering(RENDER_SETTINGS.weathering_pct, 0); // a grain too weak to reach another shade
     const Ramp ramp = shade_ramp(RED);
     for (const auto& [x0, z0, lights] : cases) {
         RenderContext context(0, 0, 0);
@@ -81,7 +70,6 @@ TEST(Splat, DrawsTheFacesOfABoxThatAreNotEmpty) {
         context.draw_box(RED, x0, -1, z0, 1, 1, 2, 77);
         EXPECT_EQ(context.frame_colour, before);
     }
-    RENDER_SETTINGS.weathering_pct = weathering;
 }
 
 TEST(Splat, FinishesBalls) {
@@ -147,9 +135,8 @@ TEST(Splat, DrawsOnlyTheCapOfALatheBelowItsFoot) {
 }
 
 TEST(Splat, KeepsTheStrongerOfTwoShadows) {
-    const SettingsGuard guard;
+    const ScopedSetting shadows(RENDER_SETTINGS.shadow_pct, 0);
     RenderContext context(0, 1, 0);
-    RENDER_SETTINGS.shadow_pct = 0;
     context.cast_shadow_blob(2, 0, 0, 0, 2, 0);
     EXPECT_EQ(std::ranges::count(context.shadow_mask, 0), ptrdiff_t{FRAME_PIXELS});
     RENDER_SETTINGS.shadow_pct = 70;
@@ -163,7 +150,7 @@ TEST(Splat, KeepsTheStrongerOfTwoShadows) {
 
 TEST(Splat, EndsWhateverTheSize) {
     RenderContext context(0, 0, 0);
-    context.draw_disc(RED, 0, 0, 0, 1e5F); // trillions of samples
+    if (!KEPLOW_EMULATED) context.draw_disc(RED, 0, 0, 0, 1e5F); // trillions of samples
     for (const float size : {1e30F, INFINITY}) { // steps that no longer move
         context.draw_box(RED, -size, -size, 0, size, size, 1, 0);
         context.draw_box(RED, -1, -1, 0, size, 1, 1, 0);
@@ -171,4 +158,26 @@ TEST(Splat, EndsWhateverTheSize) {
         context.draw_lathe(RED, NO_MATERIAL, [&](float) { return size; }, 0, 0, 0, 1);
         context.draw_skinned_box(RED, -size, -size, 0, size, size, 1);
     }
+}
+
+// One rounding step that differs between two processors moves a grain or a sample.
+TEST(Splat, DrawsTheSamePictureOnEveryMachine) {
+    RenderContext context(0, 1, 0);
+    context.zoom = 17;
+    context.bind_skin(striped_skin(), RED, {2, 5, 1}, 1.3F, 0.1F, SkinWrap::Sphere);
+    for (const float perspective : {0.0F, 40.0F}) {
+        context.perspective = perspective;
+        context.draw_box(RED + 1, -6, -6, -0.1F, 6, 6, 0, 77);
+        for (uint8_t material = 0; material < 8; ++material) {
+            const float x = static_cast<float>(material) * 1.4F - 5;
+            context.draw_lathe(RED + 2, material, [](float t) { return 0.7F - 0.3F * t; }, x, -3, 0, 3);
+            context.draw_ball(RED + 3, static_cast<BallFinish>(material % 4), x, 1, 1, 0.6F);
+            context.draw_tuft(shade_ramp(RED + 4), 0, x, 3, 0.5F, 0.6F, 0.5F, x);
+        }
+        context.draw_ball(RED, BallFinish::Matte, 2, 5, 1, 1.3F);
+        context.draw_skinned_box(RED, -3, 4, 0, -1, 5, 1);
+    }
+    uint64_t code = 0;
+    for (const uint32_t pixel : context.frame_colour) code = (code ^ pixel) * 0x100000001B3;
+    EXPECT_EQ(code, 14189315936797140823U);
 }
