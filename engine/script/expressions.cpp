@@ -171,6 +171,13 @@ Word evaluate_method_call(Run& run, const Expression& expression) {
 Word evaluate_table(Run& run, const Expression& expression) {
     ScriptValue made = new_table();
     const std::vector<Expression>& operands = expression.operands; // keys and values in turn
+    if (!operands.empty() && operands[0].kind == Expression::Kind::Constant) { // the first is mostly like the others
+        if (slot_of(run, operands[0]).is_number()) {
+            made.table()->array.reserve(operands.size() / 2);
+        } else {
+            made.table()->entries.reserve(operands.size() / 2);
+        }
+    }
     for (size_t i = 0; i < operands.size(); i += 2) {
         ScriptValue key, value;
         if (!evaluate(run, operands[i], key) || !evaluate(run, operands[i + 1], value)) return ScriptValue::NO_VALUE;

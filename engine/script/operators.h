@@ -73,9 +73,10 @@ template <class Operate>
 [[gnu::noinline]] Word operate_at_a_glance(Run& run, const Expression* operands) {
     if (operands[0].kind <= Expression::Kind::Field && operands[1].kind <= Expression::Kind::Field) {
         const ScriptValue* left = glance(run, operands[0]);
-        if (left && left->is_number()) {
-            const ScriptValue* right = glance(run, operands[1]);
-            if (right && right->is_number()) return Operate::numbers(left->number(), right->number());
+        const ScriptValue* right = glance(run, operands[1]);
+        if (left && right) {
+            if (!left->is_number() || !right->is_number()) return Operate::others(run, *left, *right);
+            return Operate::numbers(left->number(), right->number());
         }
     }
     return operate_on_parts<Operate>(run, operands);
