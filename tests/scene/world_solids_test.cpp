@@ -1,0 +1,102 @@
+#include "engine/scene/layered_solids.h"
+#include "engine/scene/layered_stamp.h"
+#include "tests/scene/scene_run.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+constexpr RGB RED{200, 40, 30};
+
+struct World : SceneRun {
+    explicit World(SceneEngine engine) {
+        scene.world_target = std::make_unique<WorldTarget>();
+        target().engine = engine;
+        if (engine == SceneEngine::Brolund) target().canvas = std::make_shared<Canvas>();
+        if (engine == SceneEngine::Hesker) target().view.cache.emplace(FRAME_WIDTH, FRAME_HEIGHT);
+    }
+    WorldTarget& target() { return *scene.world_target; }
+    int layer(int x, int y) { return target().layers.at(x, y); }
+};
+
+TEST(WorldSolids, PolygonsSlopeFromLayerToLayer) {
+    World world(SceneEngine::Brolund);
+    const Vec3 square[] = {{10, 10, 20}, {30, 10, 40}, {30, 30, 40}, {10, 30, 20}};
+    ASSERT_TRUE(scene::fill_layered_polygon(*world.host, square, RED));
+    EXPECT_EQ(world.target().canvas->at(20, 10), colour::pixel(RED));
+    EXPECT_EQ(world.layer(10, 20), 20);
+    EXPECT_EQ(world.layer(20, 20), 30);
+    EXPECT_EQ(world.layer(30, 29), 40);
+    EXPECT_EQ(world.layer(31, 20), 0);
+    EXPECT_EQ(world.layer(20, 30), 0);
+    EXPECT_EQ(world.host->samples.total(), 20U * (21 + 4));
+
+    const Vec3 above[] = {{10, -30, 20}, {30, -30, 20}, {30, -10, 20}};
+    ASSERT_TRUE(scene::fill_layered_polygon(*world.host, above, RED));
+    EXPECT_EQ(world.host->samples.total(), 500U);
+    world.host->samples.budget = 900;
+    const Vec3 other[] = {{100, 10, 9}, {120, 10, 9}, {120, 30, 9}, {100, 30, 9}};
+    EXPECT_EQ(scene::fill_layered_polygon(*world.host, other, RED).error(), "polygon: sample budget exceeded");
+    EXPECT_EQ(world.layer(110, 20), 0);
+}
+
+TEST(WorldSolids, PositionsAndSizesAreChecked) {
+    World world(SceneEngine::Hesker);
+    world.host->placements.back().scale = 2;
+    const auto numbers = [](std::initializer_list<double> values) {
+        return std::vector<ScriptValue>(values.begin(), values.end());
+    };
+    const auto line = numbers({1, 2, 3, 4, 5, 6, 7, 8});
+    EXPECT_EQ(scene::read_world_point(*world.host, line, 3, "stroke")->z, 12);
+    EXPECT_EQ(scene::read_world_point(*world.host, std::span(line).first(7), 3, "stroke")->z, 6);
+    for (const double x : {1025.0, std::nan("")}) {
+        EXPECT_EQ(scene::read_world_point(*world.host, numbers({x, 0, 0}), 0, "block").error(),
+                  "block: invalid position");
+    }
+    const struct {
+        double value;
+        uint32_t size; // 0: refused
+    } sizes[] = {{0, 1}, {0.2, 1}, {2.3, 5}, {50, 100}, {50.5, 0}, {-1, 0}, {std::nan(""), 0}};
+    for (const auto& [value, size] : sizes) {
+        const Result<uint32_t> read = scene::read_dimension(*world.host, numbers({value}), 0, 100, "block");
+        if (size) EXPECT_EQ(read, size);
+        else EXPECT_EQ(read.error(), "block: dimension 1 must be 0..100");
+    }
+}
+
+TEST(WorldSolids, VoxelSolidsStandAroundTheirPosition) {
+    const struct {
+        WorldSolid::Shape shape;
+        bool corner; // the footprint's nearest one
+    } cases[] = {{WorldSolid::Shape::block, true}, {WorldSolid::Shape::drum, false},
+                 {WorldSolid::Shape::cone, false}, {WorldSolid::Shape::oval, false}};
+    for (const auto& [shape, corner] : cases) {
+        World world(SceneEngine::Hesker);
+        ASSERT_TRUE(scene::draw_world_solid(world.target(), {.shape = shape, .layer = 100, .x = 100, .y = 100,
+                                                             .width = 20, .depth = 20, .height = 20, .color = RED}));
+        EXPECT_NEAR(world.layer(100, 100), 100, 10);
+        EXPECT_EQ(world.layer(100, 119) != 0, corner);
+        EXPECT_EQ(world.layer(100, 125), 0);
+        EXPECT_EQ(world.layer(125, 100), 0);
+    }
+}
+
+TEST(WorldStamps, EnlargedModelsHaveNoGaps) {
+    World world(SceneEngine::Hesker);
+    SceneModel& model = world.target().models["cube"];
+    model.width = model.depth = model.height = 6;
+    for (int16_t x = -3; x < 3; ++x) {
+        for (int16_t y = -3; y < 3; ++y) model.cells.push_back({x, y, 5, 0x2040C0, 7});
+    }
+    const Result<SceneBox> box = scene::stamp_model(world.target(), "cube", {100, 100, 0.7F, 10, 50});
+    ASSERT_TRUE(box);
+    EXPECT_EQ(box->max.x, 160); // scale 4
+    EXPECT_EQ(box->max.z, 50);
+    for (int x = 90; x < 110; ++x) EXPECT_NE(world.layer(x, 80), 0) << x;
+    EXPECT_EQ(scene::stamp_model(world.target(), "ball", {}).error(),
+              "stamp: unknown model 'ball' (define it in art.models)");
+}
+
+} // namespace
