@@ -6,7 +6,7 @@
 #include <optional>
 
 struct BlitOptions {
-    std::optional<uint32_t> outline; // 0xRRGGBB, one pixel wide; not for turned sprites
+    std::optional<uint32_t> outline{}; // 0xRRGGBB, one pixel wide; not for turned sprites
     float flash = 0;                 // how far the colours go toward white; above 0.5 the sprite glows, too
     float scale_x = 1;               // at least 0.05; not for turned sprites
     float scale_y = 1;

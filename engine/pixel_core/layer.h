@@ -118,6 +118,16 @@ constexpr uint32_t hash32(uint32_t value) {
     return value ^ value >> 16;
 }
 
+struct Bend {
+    int8_t x = 0;
+    int8_t y = 0;
+};
+// The direction of a rectangle's surface in one of its columns and rows.
+Bend bend(BevelProfile profile, int32_t bevel, int32_t column, int32_t row, int32_t width, int32_t height);
+
+// No line is longer than this many steps, whatever its ends.
+inline constexpr float MAX_LINE_STEPS = 65536;
+
 // A float as a part of a normal: truncated, at most 127 either way.
 constexpr int8_t to_normal(float value) { return static_cast<int8_t>(num::to_i32(num::clamp(value, -127.0F, 127.0F))); }
 

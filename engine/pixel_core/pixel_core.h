@@ -125,11 +125,13 @@ struct PixelCore {
 
     // One pixel of a painter's own. An `occluder` of 0 leaves what the place has.
     void plot(int32_t x, int32_t y, const GPixel& pixel) {
-        x -= scroll_x;
-        y -= scroll_y;
-        if (!inside_frame(x, y)) return;
+        const auto screen = [](int32_t world, int32_t scroll) {
+            return static_cast<int32_t>(static_cast<uint32_t>(world) - static_cast<uint32_t>(scroll));
+        };
+        x = screen(x, scroll_x);
+        y = screen(y, scroll_y);
+        if (!inside_frame(x, y) || pixel.layer > gbuf.at(x, y).layer) return;
         GPixel& place = gbuf.at(x, y);
-        if (pixel.layer > place.layer) return;
         const uint8_t occluder = pixel.occluder ? pixel.occluder : place.occluder;
         place = pixel;
         place.albedo |= 0xFF000000;

@@ -8,6 +8,7 @@
 #include "engine/script/parser.h"
 #include "engine/skin/texture.h"
 #include "engine/synth/synth.h"
+#include "tests/pixel_core/sample_scene.h"
 #include "tests/render/sample_world.h"
 
 #include <algorithm>
@@ -64,6 +65,18 @@ void ink_all(RenderContext& world) { world.apply_ink_outlines(0); }
 void occlude(RenderContext& world) { world.apply_ambient_occlusion(); }
 void grade(RenderContext& world) { kit::apply_light_preset(1, world); }
 void scatter(RenderContext& world) { world.scatter_glints(); }
+
+// Whole frames of the lit 2-D engine at a lighting level, with a camera that moves by so many pixels a frame.
+template <int LEVEL, int SPEED>
+void run_lit_frame(const char*, int passes) {
+    RENDER_SETTINGS.lighting = LEVEL;
+    const std::unique_ptr<PixelCore> core = make_sample_scene();
+    Canvas canvas;
+    for (int i = 0; i <= passes; ++i) { // the first one fills what a standing camera keeps
+        draw_sample_scene(*core, static_cast<float>(i * SPEED), 1.3F);
+        core->render(canvas);
+    }
+}
 
 // One pass is a stereo frame. `voices`: "" for music alone, "some" for a lively game, "all" for every voice there is.
 void render_sound(const char* voices, int frames) {
@@ -144,6 +157,11 @@ constexpr struct {
     {"skin-dots", build_skin, "football"},
     {"skin-spots", build_skin, "camo"},
     {"skin-cells", build_skin, "giraffe"},
+    {"frame-lit-full", run_lit_frame<0, 1>, nullptr},
+    {"frame-lit-normal", run_lit_frame<1, 1>, nullptr},
+    {"frame-lit-simple", run_lit_frame<2, 1>, nullptr},
+    {"frame-lit-off", run_lit_frame<3, 1>, nullptr},
+    {"frame-lit-normal-standing", run_lit_frame<1, 0>, nullptr},
     {"synth-music", render_sound, ""},
     {"synth-game", render_sound, "some"},
     {"synth-everything", render_sound, "all"},
