@@ -679,7 +679,8 @@ Result<ScriptProgram> compile(std::string_view source, std::span<const std::stri
     define_builtins(program);
     uint16_t index = BUILTIN_COUNT;
     for (const std::string_view name : host_names) define_global(program, name, ScriptValue::native(index++));
-    program.main = TRY(Parser(program, TRY(tokenize(source))).parse_program());
+    // Every text in a script comes from its source or from the host, and all that handles them trusts in UTF-8.
+    program.main = TRY(Parser(program, TRY(tokenize(text::to_utf8(source)))).parse_program());
     return program;
 }
 

@@ -9,19 +9,15 @@ TEST(ScriptBuiltins, Work) {
         {"return tostring(tonumber(' 0.50 ')) .. tostring(tonumber('x')) .. tostring({}) .. tostring(true)",
          "0.5niltabletrue"},
         {"return math.floor(-1.5) .. math.ceil(-1.5) .. math.abs(-2) .. math.sqrt(-4) .. math.sqrt('9')", "-2-1203"},
-        {"return math.max(1, 0 / 0, 3) .. math.min(0 / 0, 2) .. math.clamp(5, 3, 1) .. math.clamp(0 / 0, 1, 2) .. "
-         "math.lerp(2, 4, 0.5)",
-         "32113"},
-        {"return math.sign(-3) .. math.sign(0 / 0) .. math.atan(1, 0) .. ' ' .. math.atan(1) .. math.pi .. math.huge",
-         "-101.5708 0.78543.1416inf"},
-        {"return math.random(0) .. math.random(3, 1)", "12"},
-        {"return string.sub('héllo', 2, 3) .. string.sub('héllo', -3) .. string.sub('héllo', 0, -5) .. "
-         "string.sub('abc', 3, 2) .. "
-         "string.sub('abc', -9, 99) .. string.sub(12345, '2', 'x')",
-         "élllohabc2345"},
-        {"return string.len(12.5) .. string.len('é') .. string.upper('straße ÿ ŉ ǆ') .. string.rep('ab', 2.9) .. "
-         "string.rep('', 1e18)",
-         "41STRASSE Ÿ ʼN Ǆabab"},
+        {"return math.max(1, 0 / 0, 3) .. math.min(0 / 0, 2) .. math.clamp(5, 3, 1) .. math.clamp(0 / 0, 1, 2)",
+         "3211"},
+        {"return math.lerp(2, 4, 0.5) .. math.sign(-3) .. math.sign(0 / 0) .. math.atan(1, 0) .. ' ' .. math.atan(1)",
+         "3-101.5708 0.7854"},
+        {"return math.pi .. math.huge .. math.random(0) .. math.random(3, 1)", "3.1416inf12"},
+        {"return string.sub('héllo', 2, 3) .. string.sub('héllo', -3) .. string.sub('héllo', 0, -5)", "éllloh"},
+        {"return string.sub('abc', 3, 2) .. string.sub('abc', -9, 99) .. string.sub(12345, '2', 'x')", "abc2345"},
+        {"return string.len(12.5) .. string.len('é') .. string.rep('ab', 2.9) .. string.rep('', 1e18)", "41abab"},
+        {"return string.upper('straße ÿ ŉ ǆ')", "STRASSE Ÿ ʼN Ǆ"},
         {"return string.format('%5d|%-5d|%05d|%.2f|%d|%x|%s|100%%|%', 42, 42, 42, 3.14159, -2.7, -1)",
          "   42|42   |   42|3.14|-2|ffffffffffffffff|nil|100%|"},
         {"return string.format('%f %.0f %1-5d %--4s|%i', 0.5, 2.5, 7, 'ab', 1e300)",
@@ -29,10 +25,9 @@ TEST(ScriptBuiltins, Work) {
         {"local t = {} table.insert(t, 'b') table.insert(t, 1, 'a') table.insert(t, 99, 'c') table.insert(t, nil) "
          "return table.concat(t, ', ') .. #t",
          "a, b, c3"},
-        {"local t = {1, 2, 3} return tostring(table.remove(t, 0)) .. table.remove(t, 'x') .. table.remove(t, 1) .. #t "
-         ".. "
-         "tostring(table.remove({}))",
-         "nil311nil"},
+        {"local t = {1, 2, 3} return tostring(table.remove(t, 0)) .. table.remove(t, 'x') .. table.remove(t, 1) .. #t",
+         "nil311"},
+        {"return tostring(table.remove({}))", "nil"},
         {"return table.concat({1, {}, true, x = 9}) .. table.concat({1, 2}, nil)", "1tabletrue1nil2"},
         {"return min()", "line 1: called 'min' but it doesn't exist"},
         {"return math.min()", "line 1: min: argument 1 must be a number (got nil)"},

@@ -11,9 +11,8 @@ TEST(ScriptInterpreter, Computes) {
         {"return #'héllo' + #{1, 2, x = 3}", "7"},
         {"local n = 0 for i = 1, 3 do n = n + i i = 10 end return n", "6"},
         {"local s = '' for i = 1, 2, 0.5 do s = s .. i .. ' ' end return s", "1 1.5 2 "},
-        {"local n = 0 for i = 3, 1 do n = 1 end for i = 1, 0 / 0 do n = 2 end for i = 3, 1, -1 do n = n + i end return "
-         "n",
-         "6"},
+        {"local n = 0 for i = 3, 1 do n = 1 end for i = 1, 0 / 0 do n = 2 end return n", "0"},
+        {"local n = 0 for i = 3, 1, -1 do n = n + i end return n", "6"},
         {"local i = 0 while true do i = i + 1 if i > 5 then break end end repeat i = i + 1 until i > 8 return i", "9"},
         {"local t = {1, 2} local i = 1 i, t[i] = i + 1, 20 return i .. t[1] .. t[2]", "2120"},
         {"local t = {n = 1} t.n, t.m = t.n + 1, t.n return t.n .. t.m", "21"},
@@ -21,9 +20,7 @@ TEST(ScriptInterpreter, Computes) {
         {"g = {x = 1} local function f() g = nil return 'x' end return g[f()]", "1"},
         {"g = {x = 1} local function f() g.x = 7 g.y = 1 g.z = 1 return 1 end return g.x + f()", "2"},
         {"local t = {next = {next = {v = 3}}} t = t.next t = t.next return t.v", "3"},
-        {"local function f(a, b, c) return tostring(a) .. tostring(b) .. tostring(c) end return f(1, 2) .. f(1, 2, 3, "
-         "4)",
-         "12nil123"},
+        {"local function f(a, b, c) return a .. b .. tostring(c) end return f(1, 2) .. f(1, 2, 3, 4)", "12nil123"},
         {"local function f() break end return tostring(f())", "nil"},
         {"return echo({5})[1] .. echo('x') .. tostring(echo())", "5xnil"},
         {"if false then return 1 elseif nil then return 2 else return 3 end", "3"},
@@ -100,9 +97,8 @@ TEST(ScriptInterpreter, EndsHostileScripts) {
         {"t = {} t.f = function() return t.f() end t.f()",
          "line 1: too many nested calls in function (endless recursion?)"},
         {"local all = {} for i = 1, 20000 do all[i] = string.rep('x', 4000) end", too_much},
-        {"keep = {} for i = 1, 20000 do keep[i] = {{{}, {}, {}}, {{}, {}, {}}, {{}, {}, {}}, {{}, {}, {}}, {{}, {}, "
-         "{}}} end "
-         "for i = 1, 20000 do keep[i] = {keep[i], string.rep('x', 400)} end",
+        {"keep = {} for i = 1, 20000 do keep[i] = {{{}, {}, {}, {}}, {{}, {}, {}, {}}, {{}, {}, {}, {}}} end "
+         "for i = 1, 20000 do keep[i] = {keep[i], string.rep('x', 900)} end",
          too_much},
         {"local last for i = 1, 190000 do last = {last} end", "nil"},
     };

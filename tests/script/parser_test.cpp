@@ -19,6 +19,7 @@ TEST(ScriptLexer, ReadsTokens) {
         {"x = [[\n\n]] x = ?", "line 3: unexpected character '?'"},
         {"\r\n\rreturn ~", "line 2: unexpected character '~'"},
         {"return é", "line 1: unexpected character 'é'"},
+        {"return '\xC3' .. #'\xFF\x80'", "\uFFFD2"}, // bytes that are no UTF-8
     };
     for (const auto& [source, result] : cases) {
         EXPECT_EQ(run_script(source), result.empty() ? "line 2: expected 'end' near the end" : result) << source;

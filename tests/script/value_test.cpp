@@ -38,9 +38,8 @@ TEST(ScriptTables, KeysMoveBetweenTheParts) {
         {"local t = {1} return tostring(t[nil])", "nil"},
         {"local t = {} for i = 1, 20000 do t[-i] = i end t[-7] = 8 t.x = 1", "line 1: table too big"},
         {"local t = {} for i = 1, 20000 do t[i] = i end t[20001] = 1", "line 1: table too big"},
-        {"local t = {1, 2, 3} t[5] = 5 table.insert(t, 1, 0) t[5] = 9 local s = '' for k, v in pairs(t) do s = s .. k "
-         ".. '=' .. v "
-         ".. ' ' end t[5] = nil return s .. #t",
+        {"local t = {1, 2, 3} t[5] = 5 table.insert(t, 1, 0) t[5] = 9 local s = '' "
+         "for k, v in pairs(t) do s = s .. k .. '=' .. v .. ' ' end t[5] = nil return s .. #t",
          "1=0 2=1 3=2 4=3 5=9 4"},
     };
     for (const auto& [source, result] : cases) EXPECT_EQ(run_script(source), result) << source;
