@@ -109,6 +109,16 @@ TEST(CartLint, AdvisesOnProps) {
     }
 }
 
+TEST(CartLint, StopsAtWhatDoesNotLoadOrPlaysByItsScriptAlone) {
+    const LintMessages broken{"The cartridge is not valid JSON."};
+    EXPECT_EQ(cart::lint_cart("{", ""), broken);
+    EXPECT_EQ(cart::lint_cart("[]", ""), broken);
+    EXPECT_EQ(cart::lint_cart(R"({"script_mode": "custom", "script": "x = ("})", ""), broken);
+    EXPECT_EQ(cart::lint_cart(R"({"script_mode": "custom", "script": " "})", ""),
+              LintMessages{"Custom script cartridge has an empty script."});
+    EXPECT_EQ(cart::lint_cart(R"({"script_mode": "custom", "script": "x = 1"})", "a lake"), LintMessages{});
+}
+
 TEST(CartLint, KeepsTheFirstEight) {
     const LintMessages messages =
         lint(R"({"props": [{"kind": "x"}], "entities": [{"look": "y"}, {"look": "figure"}], "logic": [{"of": "z"}]})",
