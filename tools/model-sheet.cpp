@@ -7,8 +7,13 @@
 #include "engine/figure/held_item.h"
 #include "engine/figure/outfit.h"
 #include "engine/figure/pose.h"
+#include "engine/kit/creatures.h"
+#include "engine/kit/hats.h"
 #include "engine/kit/prefab.h"
+#include "engine/kit/tabby.h"
+#include "engine/kit/vehicles.h"
 #include "engine/render/colour.h"
+#include "engine/render/math.h"
 #include "engine/render/render_context.h"
 #include "engine/skin/spec.h"
 #include "engine/skin/texture.h"
@@ -112,7 +117,50 @@ void paint_skin(RenderContext& context, int cell) {
     }
 }
 
+// Every creature standing and then walking, the tabby without and with a hat, and the bird far away.
+constexpr RGB FURS[] = {{176, 124, 78}, {96, 96, 108}, {124, 84, 66},  {206, 84, 62},   {70, 104, 92},
+                        {92, 132, 176}, {98, 78, 118}, {110, 146, 76}, {226, 228, 238}};
+constexpr int CREATURES = std::size(FURS);
+
+void paint_creature(RenderContext& context, int cell) {
+    const int kind = cell / 2;
+    const bool second = cell % 2 == 1;
+    SampleCount samples;
+    if (kind < CREATURES) {
+        kit::draw_creature(context, static_cast<CreatureKind>(kind), colour::rgb(FURS[kind]),
+                           {.facing = 0.3F, .phase = second ? 0.14F : 0.0F, .moving = second});
+    } else if (kind == CREATURES) {
+        const std::optional<TabbyHat> hat = TabbyHat{{86, 62, 128}, {226, 184, 84}};
+        kit::draw_tabby(context, samples, {{236, 142, 56}, {176, 82, 30}, {252, 244, 228}}, second ? hat : std::nullopt,
+                        {.facing = 0.3F, .stride = 0.12F, .amp = second ? 1.0F : 0.0F, .turn = second ? 0.5F : 0.0F,
+                         .phase = second ? 0.25F : 0.0F});
+    } else {
+        kit::draw_small_bird(context, samples, colour::rgb(74, 78, 86), {0, 0, 1}, second ? 0.25F : 0.75F);
+    }
+}
+
+void paint_vehicle(RenderContext& context, int cell) {
+    constexpr float YAWS[] = {0, math::PI / 2, math::PI, -math::PI / 2};
+    SampleCount samples;
+    PartOptions options;
+    options.phase = cell % 2 == 0 ? 0.0F : 0.05F;
+    kit::draw_vehicle(context, samples, cell < 4 ? "car" : "broom", {}, YAWS[cell % 4], options);
+}
+
+// On people, from the front and from behind.
+void paint_scene_hat(RenderContext& context, int cell) {
+    constexpr const char* NAMES[] = {"witch", "pointed", "cap", "beanie", "straw"};
+    const float facing = cell % 2 == 0 ? 0.3F : 3.6F;
+    const FigureJoints joints = paint_person(context, PoseKind::Idle, 0, {}, facing);
+    SampleCount samples;
+    kit::draw_hat(context, samples, NAMES[cell / 2], {joints[joint::HEAD], facing, 1}, colour::rgb(86, 62, 128),
+                  colour::rgb(226, 184, 84));
+}
+
 constexpr Sheet SHEETS[] = {
+    {"creatures", paint_creature, 2 * (CREATURES + 2), 6, 64, 60, 15},
+    {"vehicles", paint_vehicle, 6, 6, 64, 64, 16},
+    {"hats", paint_scene_hat, 10, 10, 34, 64, 16},
     {"prefabs", paint_seeded_prefab, KIT_KINDS * SEEDS, 2 * SEEDS, 48, 48},
     {"prefabs-near", paint_prefab, KIT_KINDS, 6, 80, 80, 22},
     {"outfits", paint_outfit, 2 * (1 + GARMENTS + HAIR_STYLES + HATS), 12, 34, 64, 16},
