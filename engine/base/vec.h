@@ -29,3 +29,11 @@ inline float length(Vec3 a) { return std::sqrt(a.x * a.x + a.y * a.y + a.z * a.z
 constexpr float mix(float a, float b, float t) { return a + (b - a) * t; }
 constexpr Vec2 mix(Vec2 a, Vec2 b, float t) { return a + (b - a) * t; }
 constexpr Vec3 mix(Vec3 a, Vec3 b, float t) { return a + (b - a) * t; }
+
+// An angle in radians, brought into [-pi, pi].
+inline float wrap_angle(float angle) {
+    constexpr float HALF_TURN = 3.14159265F;
+    angle = std::fmod(angle, 2 * HALF_TURN);
+    if (angle > HALF_TURN) return angle - 2 * HALF_TURN;
+    return angle < -HALF_TURN ? angle + 2 * HALF_TURN : angle;
+}

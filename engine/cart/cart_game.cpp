@@ -110,15 +110,7 @@ void walk_step(WalkAnim& walk, float dt, float vx, float vz, float reference_spe
     const float target = std::isnan(stride) ? 0 : num::clamp(stride, 0.0F, 1.0F);
     walk.blend += (target - walk.blend) * std::fmin(12 * dt, 1.0F);
     walk.phase = std::fmod(walk.phase + dt * speed * 2.35F, FULL_TURN);
-    if (speed <= 0.05F) return;
-
-    float turn = std::fmod(std::atan2(vz, vx) - walk.heading, FULL_TURN);
-    if (turn > math::PI) {
-        turn -= FULL_TURN;
-    } else if (turn < -math::PI) {
-        turn += FULL_TURN;
-    }
-    walk.heading += turn * std::fmin(16 * dt, 1.0F);
+    if (speed > 0.05F) walk.heading += wrap_angle(std::atan2(vz, vx) - walk.heading) * std::fmin(16 * dt, 1.0F);
 }
 
 std::array<float, 2> object_half_extents(const CartProp& prop) {

@@ -80,6 +80,17 @@ void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, float x, f
     }
 }
 
+void shake_screen(CartGame& game, float seconds, float pixels) {
+    game.shake_strength = game.shake_timer > 0 ? std::fmax(game.shake_strength, pixels) : pixels;
+    game.shake_timer = std::fmax(game.shake_timer, seconds);
+}
+
+uint32_t raise_combo(CartGame& game) {
+    game.combo = game.combo_timer > 0 ? std::min(game.combo + 1, 9U) : 1;
+    game.combo_timer = 3.2F;
+    return game.combo < 3 ? 1 : game.combo < 6 ? 2 : 3;
+}
+
 void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z) {
     if (amount == 0 || game.hurt_timer > 0 || game.dash_timer > 0 || game.survivor_run.buff == Buff::Aegis) return;
     game.hurt_timer = 1.4F;
@@ -87,8 +98,7 @@ void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, 
     game.combo = 0;
     game.combo_timer = 0;
     game.freeze_timer = std::fmax(game.freeze_timer, 0.06F);
-    game.shake_strength = game.shake_timer > 0 ? std::fmax(game.shake_strength, 2.0F) : 2.0F;
-    game.shake_timer = std::fmax(game.shake_timer, 0.2F);
+    shake_screen(game, 0.2F, 2);
 
     game.lives -= std::min(amount, game.lives);
     push_popup(game, text::format("-{}", amount), HURT_COLOUR, game.player_x, game.player_z, game.player_y + 2.2F);

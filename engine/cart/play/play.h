@@ -46,6 +46,9 @@ void push_popup(CartGame& game, std::string text, uint32_t colour, float x, floa
 void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, float x, float z, float height);
 // Of an entity's colour; popups and particles of actors take the lightest.
 Ramp entity_shades(RGB colour);
+void shake_screen(CartGame& game, float seconds, float pixels);
+// One more catch or defeat in a row; returns what it multiplies the points by.
+uint32_t raise_combo(CartGame& game);
 void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z);
 void record_high_score(CartGame& game);
 // May restart: enters the next stage, or wins the game.
@@ -75,6 +78,8 @@ std::array<float, 2> random_free_spot(CartGame& game, float minimum_distance);
 std::array<float, 2> input_direction(const HeldButtons& held, float camera_cos, float camera_sin);
 void update_player(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt);
 void update_projectiles(CartGame& game, Synth& synth, float dt); // may restart
+// Opens the speech box with what an entity says.
+void talk_to(CartGame& game, const CartEntity& entity);
 
 // --- Actors (actors.cpp) ---
 

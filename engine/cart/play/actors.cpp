@@ -1,0 +1,383 @@
+// Every actor's frame: coming back, appearing, choosing a direction, moving, touching the player.
+#include "engine/cart/play/play.h"
+
+#include "engine/base/number.h"
+#include "engine/cart/play/steering.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace cart {
+
+namespace {
+
+constexpr uint32_t DUST = colour::pixel(236, 224, 198);
+constexpr uint32_t AIR_COLOUR = colour::pixel(136, 242, 168);
+
+// What an actor's step works with: copies, because the lists can change under it.
+struct Step {
+    CartGame& game;
+    Synth& synth;
+    float dt;
+    Actor actor;
+    const CartEntity entity;
+
+    Vec2 to_player{};
+    float distance = 0;
+    Steering toward{}; // the way to the player
+    float speed = 0;
+
+    bool in_waves() const { return game.record.wave_mode != WaveMode::none; }
+    Vec2 stored() const { return {actor.dir_x, actor.dir_z}; }
+    void store(Vec2 direction) {
+        actor.dir_x = direction.x;
+        actor.dir_z = direction.y;
+    }
+};
+
+void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
+
+// --- Where each movement kind wants to go; a zero direction is standing ---
+
+Vec2 stand(Step&) { return {}; }
+
+Vec2 wander(Step& step) {
+    step.actor.wander_timer -= step.dt;
+    if (!(step.actor.wander_timer > 0)) {
+        const float angle = 6.283F * step.game.rng.unit();
+        step.actor.wander_timer = 0.8F + 1.4F * step.game.rng.unit();
+        step.store({std::cos(angle), std::sin(angle)});
+    }
+    return step.stored();
+}
+
+Vec2 chase(Step& step) {
+    if (step.distance < 12 || step.in_waves()) return step.toward.direction;
+    return step.stored() * 0.4F;
+}
+
+Vec2 flee(Step& step) {
+    return step.distance < 5 ? step.to_player * (-1 / step.distance) : Vec2{};
+}
+
+Vec2 patrol(Step& step) {
+    const Actor& actor = step.actor;
+    const float swing = std::sin(actor.phase_angle + step.game.clock * step.entity.speed * 0.35F);
+    const float side = actor.dir_x < 0 ? -3.2F : 3.2F;
+    return {num::clamp(actor.home_x + side * swing - actor.x, -1.0F, 1.0F),
+            num::clamp(actor.home_z - actor.z, -1.0F, 1.0F)};
+}
+
+Vec2 orbit(Step& step) {
+    const Actor& actor = step.actor;
+    const float angle = actor.phase_angle + step.game.clock * step.entity.speed * 0.4F;
+    const Vec2 target{actor.home_x + 2.5F * std::cos(angle), actor.home_z + 2.5F * std::sin(angle)};
+    return (target - Vec2{actor.x, actor.z}) * (2 / std::fmax(step.entity.speed, 0.5F));
+}
+
+Vec2 bounce(Step& step) { return step.stored(); }
+
+// Cuts the player off.
+Vec2 flank(Step& step) {
+    if (!step.toward.direct) return chase(step);
+    const Vec2 here{step.actor.x, step.actor.z};
+    const Vec2 lead = step.to_player + Vec2{step.game.player_vx, step.game.player_vz} * 0.65F;
+    const Vec2 direction = lead * (1 / std::fmax(length(lead), 0.01F));
+    const bool safe = !step.game.record.is_sky_orchard() ||
+                      nav_step_ok(here, here + direction * 0.55F, 0.6F * step.entity.size);
+    return safe ? direction : step.toward.direction;
+}
+
+// Comes near, takes aim, dashes.
+Vec2 charge(Step& step) {
+    Actor& actor = step.actor;
+    if (!step.toward.direct) {
+        actor.kind_timer = std::fmax(actor.kind_timer, 0.85F);
+        return chase(step);
+    }
+    actor.kind_timer -= step.dt;
+    if (actor.kind_timer > 0.75F) return step.toward.direction * 0.65F;
+    if (actor.kind_timer > 0.35F) {
+        step.store(step.toward.direction);
+        actor.telegraph_timer = 0.18F;
+        actor.look_angle = std::atan2(step.to_player.y, step.to_player.x);
+        return {};
+    }
+    if (actor.kind_timer > 0) return step.stored() * 2.35F;
+    actor.kind_timer = 1.9F + 0.7F * step.game.rng.unit();
+    return {};
+}
+
+Vec2 hop(Step& step) {
+    Actor& actor = step.actor;
+    const bool direct = step.toward.direct;
+    actor.kind_timer -= step.dt;
+    if (!direct) step.store(step.toward.direction);
+    if (!(actor.kind_timer > 0)) {
+        step.store(step.toward.direction);
+        actor.kind_timer = 1.15F + 0.5F * step.game.rng.unit();
+    }
+    if (actor.kind_timer >= 0.65F) {
+        actor.hop_height = 0;
+        return direct ? Vec2{} : step.stored() * 1.12F;
+    }
+    actor.hop_height = 1.35F * std::sin(math::PI * num::clamp(actor.kind_timer / 0.65F, 0.0F, 1.0F));
+    return step.stored() * (direct ? 1.45F : 1.12F);
+}
+
+void fire_at_player(Step& step) {
+    const Vec2 aim = step.to_player * (1 / step.distance);
+    step.game.projectiles.push_back({.x = step.actor.x + 0.5F * aim.x,
+                                     .z = step.actor.z + 0.5F * aim.y,
+                                     .vx = 6.4F * aim.x,
+                                     .vz = 6.4F * aim.y,
+                                     .life = 1.8F,
+                                     .damage = 1,
+                                     .hostile = true});
+    step.synth.push_tone(ToneWave::Triangle, 420, 260, 0.07F, 0.06F);
+}
+
+Vec2 shoot(Step& step) {
+    Actor& actor = step.actor;
+    actor.kind_timer -= step.dt;
+    if (actor.kind_timer > 0 && actor.kind_timer < 0.45F) actor.telegraph_timer = 0.18F;
+    if (!(actor.kind_timer > 0)) {
+        actor.kind_timer = 2.2F + 0.8F * step.game.rng.unit();
+        if (step.distance < 11) fire_at_player(step);
+    }
+    if (!(step.distance < 6.5F) || !step.toward.direct) return step.toward.direction * 0.9F;
+    return step.distance < 3.6F ? step.toward.direction * -0.65F : Vec2{};
+}
+
+using Movement = Vec2 (*)(Step&);
+constexpr std::array<Movement, 11> MOVEMENTS = { // by MoveKind
+    stand, wander, chase, flee, patrol, orbit, bounce, flank, charge, hop, shoot};
+
+// A guard who sees the thief runs straight at him.
+bool sees_thief(const Step& step) {
+    const bool lit = step.game.interior_state.in_torchlight;
+    return step.game.record.mode == CartMode::heist && step.entity.role == EntityRole::foe &&
+           step.distance < (lit ? 5.8F : 2.1F);
+}
+
+Vec2 choose_direction(Step& step) {
+    if (sees_thief(step)) {
+        step.actor.telegraph_timer = 0.15F;
+        return step.to_player * (1.18F / step.distance);
+    }
+    const Vec2 here{step.actor.x, step.actor.z};
+    step.toward = {step.to_player * (1 / step.distance), true};
+    if (step.game.record.is_sky_orchard() && step.entity.role == EntityRole::foe) {
+        step.toward = nav_direction(here, here + step.to_player, 0.6F * step.entity.size, step.game.nav_grids.get());
+    }
+    return MOVEMENTS[static_cast<size_t>(step.entity.move)](step);
+}
+
+// --- Moving ---
+
+// A foe that is stuck on the orchard's edges tries to slip past them.
+Moved slip_past(const Step& step, Vec2 way, float radius, Moved moved) {
+    const auto distance = [&](const Moved& m) { return length(Vec2{m.x - step.actor.x, m.z - step.actor.z}); };
+    const float size = length(way);
+    if (!moved.blocked || !(size > 0.001F) || distance(moved) >= 0.45F * size) return moved;
+    const float heading = std::atan2(way.y, way.x);
+    for (const float turn : {0.55F, -0.55F, 1.05F, -1.05F, 1.55F, -1.55F}) {
+        const Moved other =
+            move_with_collision(step.game, step.actor.x, step.actor.z, size * std::cos(heading + turn),
+                                size * std::sin(heading + turn), radius);
+        if (distance(other) > distance(moved)) moved = other;
+    }
+    return moved;
+}
+
+void step_walk(Actor& actor, float dt, Vec2 velocity, float reference) {
+    WalkAnim walk{actor.walk_phase, actor.walk_blend, actor.look_angle};
+    walk_step(walk, dt, velocity.x, velocity.y, reference);
+    actor.walk_phase = walk.phase;
+    actor.walk_blend = walk.blend;
+    actor.look_angle = walk.heading;
+}
+
+void move(Step& step, Vec2 direction) {
+    Actor& actor = step.actor;
+    const float radius = 0.6F * step.entity.size;
+    const Vec2 way = direction * (step.speed * step.dt);
+    Moved moved = move_with_collision(step.game, actor.x, actor.z, way.x, way.y, radius);
+    if (step.game.record.is_sky_orchard() && step.entity.role == EntityRole::foe) {
+        moved = slip_past(step, way, radius, moved);
+    } else if (moved.blocked && (step.entity.move == MoveKind::wander || step.entity.move == MoveKind::bounce)) {
+        if (moved.x == actor.x) actor.dir_x = -actor.dir_x;
+        if (moved.z == actor.z) actor.dir_z = -actor.dir_z;
+    }
+    const Vec2 velocity = Vec2{moved.x - actor.x, moved.z - actor.z} * (1 / std::fmax(step.dt, 0.0001F));
+    actor.x = moved.x;
+    actor.z = moved.z;
+    step_walk(actor, step.dt, velocity, std::fmax(step.speed, 1.0F));
+    actor.facing = std::atan2(direction.y, direction.x);
+    if (step.entity.role == EntityRole::npc && actor.y > 1.5F) return;
+    actor.y += (ground_height(step.game, actor.x, actor.z) - actor.y) * std::fmin(16 * step.dt, 1.0F);
+}
+
+void stand_still(Step& step) {
+    step_walk(step.actor, step.dt, {}, 1);
+    if (step.entity.role != EntityRole::npc) return;
+    step.actor.facing = std::atan2(step.to_player.y, step.to_player.x);
+    step.actor.look_angle += wrap_angle(step.actor.facing - step.actor.look_angle) * std::fmin(5 * step.dt, 1.0F);
+}
+
+// --- Coming back and appearing ---
+
+void come_back(Step& step) {
+    Actor& actor = step.actor;
+    if (!(actor.respawn_timer > 0)) return;
+    actor.respawn_timer -= step.dt;
+    if (actor.respawn_timer > 0) return;
+    const auto [x, z] = random_free_spot(step.game, 4);
+    actor.alive = true;
+    actor.x = actor.home_x = x;
+    actor.z = actor.home_z = z;
+    if (step.entity.role != EntityRole::foe) return;
+    actor.appear_timer = 0.75F;
+    spawn_particles(step.game, DUST, 8, x, z, 0.25F);
+}
+
+void appear(Step& step) {
+    Actor& actor = step.actor;
+    count_down(actor.appear_timer, step.dt);
+    if (actor.appear_timer > 0) return;
+    if (step.in_waves()) {
+        actor.x = actor.home_x = actor.target_x;
+        actor.z = actor.home_z = actor.target_z;
+        actor.y = ground_height(step.game, actor.x, actor.z);
+    }
+    step.synth.sfx_hit(false);
+}
+
+// --- Touching the player ---
+
+void collect(Step& step, uint32_t index) {
+    CartGame& game = step.game;
+    const Actor& actor = step.actor;
+    game.actors[index].alive = false;
+    game.actors[index].respawn_timer = step.entity.respawn ? 2.5F : -1.0F;
+    const uint32_t multiplier = raise_combo(game);
+    const uint32_t points = multiplier * step.entity.points;
+    game.score += points;
+    ++game.collected;
+
+    const uint32_t restarts = game.restarts;
+    fire_event(game, "collect", step.entity.name, step.synth);
+    if (game.restarts != restarts) return;
+    const uint32_t colour = entity_shades(step.entity.color)[4];
+    push_popup(game, multiplier > 1 ? text::format("+{} x{}", points, multiplier) : text::format("+{}", points), colour,
+               actor.x, actor.z, actor.y + 1.3F);
+    spawn_particles(game, colour, 8, actor.x, actor.z, 0.8F);
+    const uint32_t rise = std::min(55 * game.combo, 380U);
+    step.synth.push_tone(ToneWave::Square, static_cast<float>(988 + rise), 1319, 0.09F, 0.1F);
+}
+
+// The player bounces off the foe's head; several in a row are worth more.
+void stomp(Step& step) {
+    CartGame& game = step.game;
+    game.jump_speed = 6.6F;
+    ++game.stomp_chain;
+    const uint32_t chain = std::min(game.stomp_chain, 4U);
+    if (game.stomp_chain >= 2) {
+        const uint32_t bonus = step.entity.points * (chain - 1);
+        game.score += bonus;
+        if (game.stomp_chain >= 4) game.lives = std::min(game.lives + 1, game.record.player.lives);
+        game.message = game.stomp_chain >= 4 ? text::format("{}x AIR! +1 LIFE!", game.stomp_chain)
+                                             : text::format("{}x AIR STOMP! +{}", game.stomp_chain, bonus);
+        push_popup(game, game.message, AIR_COLOUR, step.actor.x, step.actor.z, step.actor.y + 2.1F);
+    }
+    step.synth.push_tone(ToneWave::Square, 580 + 140 * static_cast<float>(chain), 1280, 0.12F, 0.12F);
+}
+
+void touch_foe(Step& step, uint32_t index) {
+    CartGame& game = step.game;
+    const bool stomped = game.jump_height > 0 && game.jump_speed < 0 && step.entity.stompable;
+    if (stomped || game.dash_timer > 0) {
+        const uint32_t restarts = game.restarts;
+        defeat_actor(game, index, step.synth);
+        if (stomped && game.restarts == restarts) stomp(step);
+    } else if (game.jump_height < 0.6F) {
+        hurt_player(game, step.entity.damage, step.synth, step.actor.x, step.actor.z);
+    }
+}
+
+void reach_goal(Step& step) {
+    CartGame& game = step.game;
+    if (game.record.goal_kind != GoalKind::reach) return;
+    if (game.record.mode == CartMode::heist && game.collected == 0) {
+        game.message = "Steal at least 1 relic before escaping!";
+        return;
+    }
+    game.score += step.entity.points;
+    advance_stage(game, step.synth);
+}
+
+void touch_player(Step& step, uint32_t index) {
+    const CartGame& game = step.game;
+    const Actor& actor = step.actor;
+    const float radius = step.entity.size * (actor.big ? 1.55F : 0.8F) + 0.45F;
+    const float distance = length(Vec2{actor.x - game.player_x, actor.z - game.player_z});
+    if (std::fabs(actor.y - game.player_y) > 1.65F || distance > radius) return;
+    const bool high = game.jump_height > 1.2F;
+    switch (step.entity.role) {
+    case EntityRole::pickup: collect(step, index); break;
+    case EntityRole::foe:
+        if (!high || game.jump_speed < 0) touch_foe(step, index);
+        break;
+    case EntityRole::hazard:
+        if (game.jump_height < 0.5F) hurt_player(step.game, step.entity.damage, step.synth, actor.x, actor.z);
+        break;
+    case EntityRole::goal:
+        if (!high) reach_goal(step);
+        break;
+    default: break;
+    }
+}
+
+void live(Step& step, uint32_t index) {
+    Actor& actor = step.actor;
+    step.to_player = {step.game.player_x - actor.x, step.game.player_z - actor.z};
+    step.distance = std::fmax(length(step.to_player), 0.01F);
+    count_down(actor.telegraph_timer, step.dt);
+    count_down(actor.countdown, step.dt);
+    step.speed = step.entity.speed * (actor.slow_timer > 0 ? 0.58F : 1.0F);
+    if (step.in_waves() && step.entity.role == EntityRole::foe) step.speed *= step.game.wave_state.enemy_speed_scale;
+
+    const Vec2 direction = choose_direction(step);
+    if (direction.x != 0 || direction.y != 0) {
+        move(step, direction);
+    } else {
+        stand_still(step);
+    }
+    step.game.actors[index] = actor;
+    touch_player(step, index);
+}
+
+} // namespace
+
+void update_actors(CartGame& game, const Buttons&, Synth& synth, float dt) {
+    const uint32_t restarts = game.restarts;
+    const size_t count = game.actors.size();
+    for (uint32_t i = 0; i < count; ++i) {
+        Step step{game, synth, dt, game.actors[i], game.record.entities[game.actors[i].entity]};
+        if (step.entity.role == EntityRole::ball) {
+            step_ball(game, i, synth, dt);
+        } else if (!step.actor.alive) {
+            come_back(step);
+            game.actors[i] = step.actor;
+        } else if (step.actor.appear_timer > 0) {
+            appear(step);
+            game.actors[i] = step.actor;
+        } else {
+            live(step, i);
+        }
+        if (game.restarts != restarts || game.phase != CartPhase::Play) return;
+    }
+}
+
+} // namespace cart

@@ -1,0 +1,280 @@
+#include "engine/cart/play/play.h"
+
+#include "engine/base/number.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace cart {
+
+namespace {
+
+constexpr uint32_t GOLD = colour::pixel(255, 214, 10);
+constexpr uint32_t PERFECT_COLOUR = colour::pixel(255, 224, 72);
+constexpr uint32_t GRADE_COLOUR = colour::pixel(244, 240, 214);
+constexpr uint32_t DEFEAT_COLOUR = colour::pixel(255, 224, 96);
+constexpr uint32_t WAVE_COLOUR = colour::pixel(255, 224, 88);
+constexpr uint32_t DUST = colour::pixel(236, 224, 198);
+
+constexpr std::array<std::string_view, 4> GRADES = {"", "Edged", "Good", "Perfect"};
+
+void hit_stop(CartGame& game) {
+    game.freeze_timer = std::fmax(game.freeze_timer, 0.04F);
+    shake_screen(game, 0.1F, 1.2F);
+}
+
+// --- Balls ---
+
+// Seconds from the release to the batter.
+float flight_time(const Actor& ball, const CartEntity& entity) {
+    const float distance = length(Vec2{ball.dir_x - ball.home_x, ball.dir_z - ball.home_z});
+    return std::fmax(distance, 2.0F) / (1.2F * entity.speed);
+}
+
+void rest_ball(CartGame& game, Actor& ball, float pause) {
+    ball.wander_timer = pause + 0.6F * game.rng.unit();
+    ball.ball_progress = -1;
+    ball.alive = false;
+    ball.struck = false;
+}
+
+void release_ball(CartGame& game, Actor& ball, Synth& synth) {
+    ball.dir_x = game.player_x;
+    ball.dir_z = game.player_z;
+    ball.x = ball.home_x;
+    ball.z = ball.home_z;
+    ball.y = 1.5F;
+    ball.ball_progress = 0;
+    ball.alive = true;
+    synth.push_tone(ToneWave::Triangle, 300, 500, 0.05F, 0.05F);
+}
+
+// One throw, one bounce.
+float flight_height(float flight, float progress) {
+    const float bounce = 0.66F * flight;
+    const float launch = (9 * bounce * bounce - 1.5F) / bounce;
+    const float t = flight * progress;
+    if (t < bounce) return std::fmax(1.5F + launch * t - 9 * t * t, 0.12F);
+    const float rebound = 0.62F * (18 * bounce - launch);
+    const float since = t - bounce;
+    return std::fmax(rebound * since - 9 * since * since, 0.12F);
+}
+
+void fly_ball(CartGame& game, uint32_t index, const CartEntity& entity, Synth& synth, float dt) {
+    Actor& ball = game.actors[index];
+    const float flight = flight_time(ball, entity);
+    const float before = ball.ball_progress;
+    ball.ball_progress = before + dt / flight;
+    ball.y = flight_height(flight, ball.ball_progress);
+    ball.x = mix(ball.home_x, ball.dir_x, ball.ball_progress);
+    ball.z = mix(ball.home_z, ball.dir_z, ball.ball_progress);
+
+    const float off = length(Vec2{game.player_x - ball.dir_x, game.player_z - ball.dir_z});
+    const bool arrives = before < 1 && ball.ball_progress >= 1;
+    if (ball.ball_progress > 1.3F) rest_ball(game, ball, 0.7F);
+    if (!arrives || !(off < 0.9F)) return;
+    const float x = ball.x;
+    const float z = ball.z;
+    hurt_player(game, entity.damage, synth, x, z);
+    game.message = text::format("Missed the {}!", entity.name);
+    fire_event(game, "miss", entity.name, synth);
+}
+
+void roll_ball(CartGame& game, Actor& ball, float dt) {
+    ball.fall_speed -= 18 * dt;
+    ball.x += ball.dir_x * dt;
+    ball.z += ball.dir_z * dt;
+    ball.y += ball.fall_speed * dt;
+    if (ball.y < 0.12F) {
+        ball.y = 0.12F;
+        ball.dir_x *= 0.78F;
+        ball.dir_z *= 0.78F;
+        ball.fall_speed *= -0.55F;
+    }
+    ball.wander_timer += dt;
+    if (ball.wander_timer > 1.1F || !in_arena(game.record, ball.x, ball.z, -2)) rest_ball(game, ball, 0.8F);
+}
+
+// 3 perfect to 1 edged; 0 is no stroke.
+uint32_t grade_of(float error) {
+    const float off = std::fabs(error);
+    return off < 0.08F ? 3 : off < 0.17F ? 2 : off <= 0.3F ? 1 : 0;
+}
+
+void send_ball(const CartGame& game, Actor& ball, const HeldButtons& held, float error, uint32_t grade) {
+    const float steer_x = held.right ? 0.7F : held.left ? -0.7F : 0;
+    const float steer_z = held.down ? 0.7F : held.up ? -0.7F : 0;
+    const float angle = std::atan2(ball.home_z - ball.z, ball.home_x - ball.x) + 3 * error;
+    const float facing = game.player_walk.heading;
+    const Vec2 aim{std::cos(angle) + steer_x * std::fmax(std::fabs(std::sin(facing)), 0.4F),
+                   std::sin(angle) + steer_z * std::fmax(std::fabs(std::cos(facing)), 0.4F)};
+    const float speed = (8 + 3 * static_cast<float>(grade)) / std::fmax(length(aim), 0.01F);
+    ball.dir_x = aim.x * speed;
+    ball.dir_z = aim.y * speed;
+    ball.fall_speed = 2.5F + 2.2F * static_cast<float>(grade);
+    ball.wander_timer = 0;
+    ball.struck = true;
+}
+
+void strike_ball(CartGame& game, uint32_t index, const CartEntity& entity, const HeldButtons& held, Synth& synth) {
+    Actor& ball = game.actors[index];
+    const float error = flight_time(ball, entity) * (ball.ball_progress - 1);
+    const uint32_t grade = grade_of(error);
+    if (grade == 0) return;
+    send_ball(game, ball, held, error, grade);
+
+    const uint32_t points = grade * entity.points;
+    game.score += points;
+    game.collected += 1;
+    game.flash = 1;
+    game.message = text::format("{}! +{}", GRADES[grade], points);
+    spawn_particles(game, GOLD, 6 + 3 * grade, ball.x, ball.z, ball.y + 0.3F);
+    push_popup(game, game.message, grade == 3 ? PERFECT_COLOUR : GRADE_COLOUR, ball.x, ball.z, ball.y + 1.2F);
+    if (grade == 3) hit_stop(game);
+    synth.push_tone(ToneWave::Square, 520 + 180 * static_cast<float>(grade), 900, 0.08F, 0.13F);
+    fire_event(game, "hit", entity.name, synth);
+}
+
+// --- Goals ---
+
+bool goal_met(const CartGame& game) {
+    const CartRecord& record = game.record;
+    const uint32_t target = std::max(record.goal_target, 1U);
+    switch (record.goal_kind) {
+    case GoalKind::collect: return game.collected >= target;
+    case GoalKind::survive: return record.time_limit > 0 && game.play_time >= record.time_limit;
+    case GoalKind::score: return game.score >= target;
+    case GoalKind::defeat: return game.defeated >= target;
+    case GoalKind::reach:
+    case GoalKind::script: break;
+    }
+    return false;
+}
+
+void raise_goal(CartRecord& record, uint32_t wave) {
+    uint32_t more = 5;
+    if (record.goal_kind == GoalKind::collect || record.goal_kind == GoalKind::defeat) {
+        more = std::min(std::max(record.goal_target / std::max(wave, 1U), 3U), 10U);
+    } else if (record.goal_kind == GoalKind::score) {
+        more = 100 + 25 * (wave + 1);
+    }
+    record.goal_target = static_cast<uint32_t>(std::min<uint64_t>(uint64_t{record.goal_target} + more, UINT32_MAX));
+    if (record.time_limit > 0) record.time_limit += 15;
+}
+
+void bring_reinforcements(CartGame& game) {
+    for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
+        CartEntity& entity = game.record.entities[i];
+        if (entity.role == EntityRole::foe || entity.role == EntityRole::ball) {
+            entity.speed = num::clamp(entity.speed * 1.1F, 0.5F, 10.5F);
+        }
+        if (entity.role == EntityRole::foe && game.actors.size() <= 43) {
+            const auto [x, z] = random_free_spot(game, 4.5F);
+            game.actors.push_back(make_actor(game, i, x, z, ground_height(game, x, z)));
+            game.actors.back().appear_timer = 0.75F;
+            spawn_particles(game, DUST, 8, x, z, 0.25F);
+        }
+        if (entity.role != EntityRole::pickup) continue;
+        for (Actor& actor : game.actors) {
+            if (actor.entity != i || actor.alive) continue;
+            actor.alive = true;
+            actor.respawn_timer = 0;
+        }
+    }
+}
+
+} // namespace
+
+void swing_hits(CartGame& game, const Buttons& buttons, Synth& synth) {
+    const uint32_t restarts = game.restarts;
+    const size_t count = game.actors.size();
+    for (uint32_t i = 0; i < count && game.restarts == restarts; ++i) {
+        const Actor& actor = game.actors[i];
+        if (!actor.alive) continue;
+        const float distance = length(Vec2{actor.x - game.player_x, actor.z - game.player_z});
+        const CartEntity entity = game.record.entities[actor.entity];
+        if (entity.role == EntityRole::foe && distance < 2.1F) {
+            defeat_actor(game, i, synth);
+        } else if (entity.role == EntityRole::ball && distance < 2 && actor.ball_progress > 0.3F && !actor.struck) {
+            strike_ball(game, i, entity, buttons.held, synth);
+        }
+    }
+}
+
+void step_ball(CartGame& game, uint32_t index, Synth& synth, float dt) {
+    Actor& ball = game.actors[index];
+    const CartEntity entity = game.record.entities[ball.entity];
+    if (ball.struck) {
+        roll_ball(game, ball, dt);
+    } else if (ball.ball_progress >= 0) {
+        fly_ball(game, index, entity, synth, dt);
+    } else {
+        ball.wander_timer -= dt;
+        if (!(ball.wander_timer > 0)) release_ball(game, ball, synth);
+    }
+}
+
+void defeat_actor(CartGame& game, uint32_t index, Synth& synth) {
+    const Actor actor = game.actors[index];
+    const CartEntity entity = game.record.entities[actor.entity];
+    const bool waves = game.record.wave_mode != WaveMode::none;
+    const uint32_t percent = waves ? std::max(game.wave_state.wave_points, 100U) : 100;
+
+    const uint32_t restarts = game.restarts;
+    fire_event(game, "defeat", entity.name, synth);
+    const bool restarted = game.restarts != restarts;
+    if (!restarted) {
+        game.actors[index].alive = false;
+        game.actors[index].respawn_timer = entity.respawn && !waves ? 3.0F : -1.0F;
+    }
+    const uint32_t multiplier = restarted ? 1 : raise_combo(game);
+    const uint32_t points = multiplier * entity.points * percent / 100;
+    game.score += points;
+    if (restarted) return;
+
+    record_high_score(game);
+    ++game.defeated;
+    hit_stop(game);
+    push_popup(game, multiplier > 1 ? text::format("+{} x{}!", points, multiplier) : text::format("+{}", points),
+               DEFEAT_COLOUR, actor.x, actor.z, actor.y + 1.4F);
+    spawn_particles(game, entity_shades(entity.color)[4], 12, actor.x, actor.z, 0.6F);
+    synth.push_noise_burst(NoiseFilter::BandPass, 900, 0.8F, 0.18F, 0.2F);
+    synth.push_tone(ToneWave::Square, 520 + static_cast<float>(std::min(45 * game.combo, 360U)), 1040, 0.12F, 0.1F);
+}
+
+void check_goal(CartGame& game, Synth& synth) {
+    const CartRecord& record = game.record;
+    if (game.phase != CartPhase::Play || record.wave_mode != WaveMode::none || record.mode == CartMode::heist) return;
+    if (goal_met(game)) {
+        if (!record.endless) {
+            advance_stage(game, synth);
+        } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside
+            endless_next_wave(game, synth);
+        }
+    } else if (record.time_limit > 0 && game.play_time >= record.time_limit) {
+        record_high_score(game);
+        game.end_timer = 0;
+        game.phase = CartPhase::Lost;
+        synth.push_tone(ToneWave::Triangle, 330, 165, 0.5F, 0.12F);
+    }
+}
+
+void endless_next_wave(CartGame& game, Synth& synth) {
+    const uint32_t wave = game.wave++;
+    const uint32_t bonus = 100 * wave;
+    game.score += bonus;
+    record_high_score(game);
+    game.flash = 1;
+    shake_screen(game, 0.12F, 1.4F);
+    raise_goal(game.record, wave);
+    bring_reinforcements(game);
+    push_popup(game, text::format("WAVE {}! +{}", game.wave, bonus), WAVE_COLOUR, game.player_x, game.player_z,
+               game.player_y + 2.5F);
+    game.message = text::format("WAVE {}! +{} bonus · Speed rising!", game.wave, bonus);
+    synth.push_tone(ToneWave::Square, 523, 523 * 1.05F, 0.12F, 0.1F);
+    synth.push_tone_at(ToneWave::Square, 659, 659 * 1.05F, 0.12F, 0.1F, 0.08F);
+    synth.push_tone_at(ToneWave::Square, 784, 784 * 1.05F, 0.12F, 0.1F, 0.16F);
+}
+
+} // namespace cart
