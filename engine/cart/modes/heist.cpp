@@ -1,0 +1,95 @@
+#include "engine/cart/modes/modes.h"
+
+#include "engine/cart/modes/rooms.h"
+#include "engine/cart/play/play.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace modes {
+
+namespace {
+
+constexpr float STEP_OUT = 1.6F;
+constexpr float DOOR_SILENCE = 1.1F;
+constexpr float LIGHT_REACH = 3.45F;
+constexpr float SNUFF_REACH = 2.3F;
+
+bool is_lantern(const CartProp& prop) { return prop.kind == PropKind::lamp || prop.kind == PropKind::lantern_post; }
+
+// The lanterns snuffed where the player is now; none in a hall that keeps no list.
+template <class State>
+auto snuffed_here(State& state) -> decltype(&state.courtyard_snuffed) {
+    if (!state.inside_room) return &state.courtyard_snuffed;
+    if (state.current_room >= state.room_snuffed_lists.size()) return nullptr;
+    return &state.room_snuffed_lists[state.current_room];
+}
+
+// The first lit lantern closer than `reach`.
+std::optional<uint32_t> lit_lantern_near(const CartGame& game, float reach) {
+    for (uint32_t i = 0; i < game.record.props.size(); ++i) {
+        const CartProp& prop = game.record.props[i];
+        if (!is_lantern(prop) || !lantern_is_lit(game, i)) continue;
+        if (length(Vec2{prop.x - game.player_x, prop.y - game.player_z}) < reach) return i;
+    }
+    return std::nullopt;
+}
+
+void snuff_lantern(CartGame& game, Synth& synth) {
+    const std::optional<uint32_t> index = lit_lantern_near(game, SNUFF_REACH);
+    if (!index) return;
+    if (std::vector<uint32_t>* snuffed = snuffed_here(game.interior_state)) snuffed->push_back(*index);
+    const CartProp& lantern = game.record.props[*index];
+    cart::spawn_particles(game, 0xFFC4AEA4, 10, lantern.x, lantern.y, 1.8F);
+    cart::push_popup(game, "SNUFFED!", 0xFFF4D4A4, lantern.x, lantern.y, 2.2F);
+    game.message = "Lantern snuffed! Stone falls into cool shadow.";
+    synth.push_noise_burst(NoiseFilter::LowPass, 520, 0.8F, 0.14F, 0.12F);
+}
+
+void enter_hall(CartGame& game, uint32_t hall, Synth& synth) {
+    enter_from_outside(game, hall, STEP_OUT, DOOR_SILENCE);
+    cart::push_popup(game, game.record.title, 0xFF6CE0FF, game.player_x, game.player_z, 2.2F);
+    game.message = text::format("Entered {} · Steal relics & exit doorway!", game.record.title);
+    synth.push_tone(ToneWave::Triangle, 440, 620, 0.12F, 0.08F);
+}
+
+void leave_hall(CartGame& game, Synth& synth) {
+    leave_room(game, DOOR_SILENCE);
+    const std::string haul = text::format("COURTYARD · ${}", game.score);
+    cart::push_popup(game, haul, 0xFFA8E890, game.player_x, game.player_z, 2.2F);
+    game.message = text::format("Haul: ${} · Escape South Gate or raid another hall!", game.score);
+    synth.push_tone(ToneWave::Triangle, 580, 440, 0.12F, 0.08F);
+}
+
+} // namespace
+
+bool lantern_is_lit(const CartGame& game, uint32_t prop) {
+    const std::vector<uint32_t>* snuffed = snuffed_here(game.interior_state);
+    return snuffed == nullptr || std::ranges::find(*snuffed, prop) == snuffed->end();
+}
+
+void update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+    InteriorState& state = game.interior_state;
+    state.door_cooldown = std::fmax(state.door_cooldown - dt, 0.0F);
+    state.in_torchlight = lit_lantern_near(game, LIGHT_REACH).has_value();
+    if (buttons.pressed(&HeldButtons::b)) snuff_lantern(game, synth);
+    if (state.door_cooldown > 0) return;
+
+    const CartProp* door = door_at_player(game);
+    if (door == nullptr) return;
+    if (state.inside_room) {
+        leave_hall(game, synth);
+    } else if (door->room < game.record.interiors.size()) {
+        enter_hall(game, door->room, synth);
+    }
+}
+
+void draw_heist_hud(const CartGame& game, RenderContext& context) {
+    const bool lit = game.interior_state.in_torchlight;
+    draw_sign_box(context.frame_colour, lit ? "LIT! SEEN FAR" : "IN SHADOW", lit ? 0xFF4EC4FF : 0xFFEECE88);
+    if (lit_lantern_near(game, SNUFF_REACH)) {
+        draw_word_at(context, "[B] SNUFF", 0xFFFFE0A4, {game.player_x, game.player_z, 2.8F}, -24, -8);
+    }
+}
+
+} // namespace modes

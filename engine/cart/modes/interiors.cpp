@@ -1,0 +1,87 @@
+#include "engine/cart/modes/modes.h"
+
+#include "engine/cart/modes/rooms.h"
+#include "engine/cart/play/play.h"
+
+#include <cmath>
+
+namespace modes {
+
+namespace {
+
+constexpr float STEP_OUT = 1.55F;
+constexpr float DOOR_SILENCE = 1.05F;
+constexpr uint32_t ROOM_COLOUR = 0xFF76E0FF;
+constexpr uint32_t OUTSIDE_COLOUR = 0xFFAEE898;
+constexpr uint32_t TITLE_COLOUR = 0xFF8CE6FF;
+constexpr uint32_t SIGN_COLOUR = 0xFF84E8FF;
+
+const std::vector<CartRecord>& rooms_of(const CartGame& game) {
+    return game.interior_state.inside_room ? game.interior_state.outside_record->interiors : game.record.interiors;
+}
+
+void show_title(CartGame& game) {
+    cart::push_popup(game, game.record.title, ROOM_COLOUR, game.player_x, game.player_z, 2.2F);
+}
+
+void go_in(CartGame& game, uint32_t room, Synth& synth) {
+    enter_from_outside(game, room, STEP_OUT, DOOR_SILENCE);
+    show_title(game);
+    game.message = text::format("Inside {} · Walk to south door to exit", game.record.title);
+    synth.push_tone(ToneWave::Triangle, 440, 620, 0.11F, 0.08F);
+}
+
+void go_on(CartGame& game, uint32_t room, Synth& synth) {
+    enter_from_room(game, room, DOOR_SILENCE);
+    show_title(game);
+    game.message = text::format("{} · Use stairs or south door", game.record.title);
+    synth.push_tone(ToneWave::Triangle, 520, 740, 0.11F, 0.08F);
+}
+
+void go_out(CartGame& game, Synth& synth) {
+    leave_room(game, DOOR_SILENCE);
+    cart::push_popup(game, "OUTSIDE", OUTSIDE_COLOUR, game.player_x, game.player_z, 2.2F);
+    game.message = text::format("Back in {}", game.record.title);
+    synth.push_tone(ToneWave::Triangle, 580, 440, 0.11F, 0.08F);
+}
+
+std::string_view sign_of(const CartGame& game, const CartProp& door) {
+    if (game.interior_state.inside_room) return door.room == game.interior_state.current_room ? "EXIT" : "STAIRS";
+    if (game.record.id.find("-room-") == std::string::npos) return "ENTER";
+    return door.y < 0 ? "STAIRS" : "EXIT";
+}
+
+} // namespace
+
+void update_interiors(CartGame& game, Synth& synth, float dt) {
+    InteriorState& state = game.interior_state;
+    if (!state.inside_room && game.record.interiors.empty()) return;
+    state.door_cooldown = std::fmax(state.door_cooldown - dt, 0.0F);
+    if (state.door_cooldown > 0) return;
+    const CartProp* door = door_at_player(game);
+    if (door == nullptr) return;
+
+    const uint32_t room = door->room;
+    const bool leads_to_room = room < rooms_of(game).size();
+    if (!state.inside_room) {
+        if (leads_to_room) go_in(game, room, synth);
+    } else if (leads_to_room && room != state.current_room) {
+        go_on(game, room, synth);
+    } else {
+        go_out(game, synth);
+    }
+}
+
+void draw_room_sign(const CartGame& game, RenderContext& context) {
+    if (game.interior_state.inside_room) {
+        draw_sign_box(context.frame_colour, text::upper(game.record.title), TITLE_COLOUR);
+    }
+    if (!game.popups.empty()) return;
+    for (const CartProp& prop : game.record.props) {
+        if (prop.kind != PropKind::doorway) continue;
+        if (length(Vec2{prop.x - game.player_x, prop.y - game.player_z}) >= 3) continue;
+        draw_word_at(context, sign_of(game, prop), SIGN_COLOUR, {prop.x, prop.y, 2.7F}, -14, -10);
+    }
+}
+
+} // namespace modes

@@ -1,0 +1,145 @@
+#include "engine/cart/modes/rooms.h"
+
+#include "engine/base/number.h"
+#include "engine/cart/play/play.h"
+#include "engine/ui/font.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace modes {
+
+namespace {
+
+constexpr uint32_t BOX_FRAME = 0xFF524248;
+constexpr uint32_t BOX_INSIDE = 0xFF261C1E;
+constexpr uint32_t OUTLINE = 0xFF1E161A;
+
+// What is gone stays gone: pickups taken here are missing at the next visit.
+void remember_removed(CartGame& game) {
+    InteriorState& rooms = game.interior_state;
+    if (rooms.current_room >= rooms.room_removed_lists.size()) return;
+    std::vector<uint32_t>& removed = rooms.room_removed_lists[rooms.current_room];
+    removed.clear();
+    for (uint32_t i = 0; i < game.actors.size(); ++i) {
+        const Actor& actor = game.actors[i];
+        if (!actor.alive && game.record.entities[actor.entity].role == EntityRole::pickup) removed.push_back(i);
+    }
+}
+
+void place_room_actors(CartGame& game) {
+    const std::vector<uint32_t>& removed = game.interior_state.room_removed_lists[game.interior_state.current_room];
+    game.actors.clear();
+    for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
+        const CartEntity& entity = game.record.entities[i];
+        for (uint32_t k = 0; k < entity.count; ++k) {
+            const Vec3 spot = k < entity.positions.size() ? entity.positions[k] : Vec3{};
+            Actor actor = cart::make_actor(game, i, spot.x, spot.y, spot.z);
+            const auto index = static_cast<uint32_t>(game.actors.size());
+            const bool gone = std::ranges::find(removed, index) != removed.end();
+            if (entity.role == EntityRole::pickup && gone) actor.alive = false;
+            game.actors.push_back(actor);
+        }
+    }
+}
+
+// A room with the stage's own rules goes on with the stage's timers, or every door would fire its once-only rules
+// again. A room with other rules has timers of its own, kept between visits.
+void store_rule_timers(CartGame& game) {
+    InteriorState& rooms = game.interior_state;
+    const bool own_rules = game.record.rules != rooms.outside_record->rules;
+    (own_rules ? rooms.room_rule_timers[rooms.current_room] : rooms.outside_rule_timers) = game.rule_timers;
+}
+
+void take_rule_timers(CartGame& game) {
+    InteriorState& rooms = game.interior_state;
+    const bool own_rules = game.record.rules != rooms.outside_record->rules;
+    game.rule_timers = own_rules ? rooms.room_rule_timers[rooms.current_room] : rooms.outside_rule_timers;
+    game.rule_timers.resize(game.record.rules.size(), 0);
+}
+
+void stand_in_room(CartGame& game, uint32_t room, float silence) {
+    InteriorState& rooms = game.interior_state;
+    const CartRecord& outside = *rooms.outside_record;
+    rooms.inside_room = true;
+    rooms.current_room = room;
+    rooms.door_cooldown = silence;
+    rooms.room_removed_lists.resize(std::max<size_t>(rooms.room_removed_lists.size(), room + 1));
+    rooms.room_rule_timers.resize(std::max<size_t>(rooms.room_rule_timers.size(), room + 1));
+
+    game.record = outside.interiors[room];
+    if (outside.wave_mode == WaveMode::survivor) { // the hero stays the hero
+        const CartPlayer start = game.record.player;
+        game.record.player = outside.player;
+        game.record.player.x = start.x;
+        game.record.player.y = start.y;
+    }
+    take_rule_timers(game);
+    place_room_actors(game);
+    game.player_x = game.record.player.x;
+    game.player_z = game.record.player.y;
+    game.player_y = cart::ground_height(game, game.player_x, game.player_z);
+    game.projectiles.clear();
+    game.rebake = true;
+}
+
+} // namespace
+
+const CartProp* door_at_player(const CartGame& game) {
+    const auto door = std::ranges::find_if(game.record.props, [&](const CartProp& prop) {
+        return prop.kind == PropKind::doorway && length(Vec2{prop.x - game.player_x, prop.y - game.player_z}) < 1.35F;
+    });
+    return door == game.record.props.end() ? nullptr : &*door;
+}
+
+void enter_from_outside(CartGame& game, uint32_t room, float step, float silence) {
+    InteriorState& rooms = game.interior_state;
+    rooms.outside_return_x = game.player_x;
+    rooms.outside_return_z = game.player_z + step;
+    rooms.outside_actors = std::move(game.actors);
+    rooms.outside_record = std::move(game.record);
+    rooms.outside_rule_timers = game.rule_timers;
+    stand_in_room(game, room, silence);
+}
+
+void enter_from_room(CartGame& game, uint32_t room, float silence) {
+    remember_removed(game);
+    store_rule_timers(game);
+    stand_in_room(game, room, silence);
+}
+
+void leave_room(CartGame& game, float silence) {
+    InteriorState& rooms = game.interior_state;
+    remember_removed(game);
+    store_rule_timers(game);
+    game.record = std::move(*rooms.outside_record);
+    rooms.outside_record.reset();
+    game.actors = std::move(rooms.outside_actors);
+    game.rule_timers = rooms.outside_rule_timers;
+    rooms.outside_actors.clear();
+    rooms.inside_room = false;
+    rooms.door_cooldown = silence;
+    game.player_x = rooms.outside_return_x;
+    game.player_z = rooms.outside_return_z;
+    game.player_y = cart::ground_height(game, game.player_x, game.player_z);
+    game.projectiles.clear();
+    game.rebake = true;
+}
+
+void draw_sign_box(Canvas& canvas, std::string_view text, uint32_t colour) {
+    const int end = std::min(73 + 6 * static_cast<int>(text::char_count(text)), FRAME_WIDTH) - 1;
+    for (int y = 5; y <= 16; ++y) {
+        for (int x = 63; x <= end; ++x) {
+            const bool frame = y == 5 || y == 16 || x == 63 || x == end;
+            canvas.at(x, y) = frame ? BOX_FRAME : BOX_INSIDE;
+        }
+    }
+    font::draw_text(canvas, 68, 7, text, colour);
+}
+
+void draw_word_at(RenderContext& context, std::string_view word, uint32_t colour, Vec3 point, float dx, float dy) {
+    const Projected at = context.project(point.x, point.y, point.z);
+    font::draw_text(context.frame_colour, num::to_i32(at.x + dx), num::to_i32(at.y + dy), word, colour, OUTLINE);
+}
+
+} // namespace modes

@@ -1,0 +1,25 @@
+// Going through doors: what interiors and heist halls share.
+#pragma once
+
+#include "engine/cart/cart_game.h"
+
+#include <cstdint>
+#include <string_view>
+
+namespace modes {
+
+// The doorway that the player stands in, if any.
+const CartProp* door_at_player(const CartGame& game);
+
+// Each replaces the record and the actors, moves the player and asks for a new bake. `step` is how far south of the
+// door the player comes out again, `silence` how long doors do nothing.
+void enter_from_outside(CartGame& game, uint32_t room, float step, float silence);
+void enter_from_room(CartGame& game, uint32_t room, float silence);
+void leave_room(CartGame& game, float silence);
+
+// The framed box at the top left with a line of text.
+void draw_sign_box(Canvas& canvas, std::string_view text, uint32_t colour);
+// A word over a world point, outlined.
+void draw_word_at(RenderContext& context, std::string_view word, uint32_t colour, Vec3 point, float dx, float dy);
+
+} // namespace modes

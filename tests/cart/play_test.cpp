@@ -1,0 +1,105 @@
+#include "engine/cart/cart_game.h"
+#include "engine/cart/play/play.h"
+#include "engine/cart/read/load.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Session {
+    CartGame game;
+    RenderContext context{12, 1.05F, -0.32F};
+    Synth synth;
+    Buttons buttons;
+
+    explicit Session(std::string_view text) : game(cart::load_cart(text).value()) {}
+
+    void run(int frames, HeldButtons held = {}) {
+        for (int i = 0; i < frames; ++i) {
+            buttons.previous = buttons.held;
+            buttons.held = held;
+            game.rebake = false; // no pictures here
+            game.update(context, buttons, synth, 1 / 30.0F);
+        }
+    }
+};
+
+constexpr HeldButtons A{.a = true};
+
+} // namespace
+
+TEST(CartPlay, CollectsWhatThePlayerWalksOverAndWins) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "goal": {"kind": "collect", "target": 1}, "auto_scene": false,
+        "entities": [{"name": "Coin", "points": 10, "at": [[1.5, -1.5]]}]})");
+    session.run(60, {.right = true}); // right on the screen is +x, -y in the world
+    EXPECT_EQ(session.game.outcome(), Outcome::Won);
+    EXPECT_EQ(session.game.score, 10U);
+    session.run(30);
+    session.run(1, A);
+    EXPECT_EQ(session.game.outcome(), Outcome::Playing);
+    EXPECT_EQ(session.game.score, 0U);
+}
+
+TEST(CartPlay, AStompDefeatsAndATouchHurts) {
+    const char* cart = R"({"player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "defeat", "target": 2},
+        "auto_scene": false, "entities": [{"name": "Slime", "role": "foe", "move": "still", "at": [[0.4, 0]]}]})";
+    Session touched(cart);
+    touched.run(2);
+    EXPECT_EQ(touched.game.lives, 2U);
+
+    Session jumped(cart);
+    jumped.game.hurt_timer = 0.3F; // time to take off
+    jumped.run(1, A);
+    jumped.run(40);
+    EXPECT_EQ(jumped.game.defeated, 1U);
+    EXPECT_EQ(jumped.game.lives, 3U);
+}
+
+TEST(CartPlay, AnExitReachedInTheMiddleOfAFrameStartsTheNextStageWhole) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "goal": {"kind": "reach"}, "auto_scene": false,
+        "entities": [{"name": "Door", "role": "goal", "at": [[0.2, 0]]}, {"name": "Wolf", "role": "foe", "count": 9}],
+        "levels": [{"auto_scene": false, "entities": [{"name": "Gem", "count": 1, "at": [[5, 0]]}]}]})");
+    session.run(1);
+    EXPECT_EQ(session.game.stage, 1U);
+    ASSERT_EQ(session.game.actors.size(), 1U);
+    EXPECT_TRUE(session.game.actors[0].alive);
+    session.run(10);
+}
+
+TEST(CartPlay, TheSpeechBoxStopsTheWorldUntilItIsClosed) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [
+        {"name": "Ada", "role": "npc", "at": [[1, 0]], "say": "Good morning"}, {"name": "Gem", "at": [[5, 0]]}]})");
+    session.run(1, A);
+    ASSERT_TRUE(session.game.say_box);
+    EXPECT_EQ(session.game.say_box->text, "Good morning");
+    const float time = session.game.play_time;
+    session.run(10);
+    EXPECT_EQ(session.game.play_time, time);
+    session.run(1, A);
+    session.run(1);
+    EXPECT_GT(session.game.play_time, time);
+}
+
+TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
+    Session session(R"({"title": "Town", "player": {"x": 0, "y": 0}, "auto_scene": false, "goal": {"kind": "score",
+        "target": 900}, "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}],
+        "entities": [{"name": "Gem", "count": 1, "at": [[8, 0]]}],
+        "interiors": [{"title": "Inn", "player": {"x": 0, "y": 3}, "props": [{"kind": "doorway", "x": 0, "y": -4, "room": 0}],
+                       "entities": [{"name": "Cup", "count": 1, "at": [[0, 3]]}]}]})");
+    CartGame& game = session.game;
+    session.run(1);
+    ASSERT_TRUE(game.interior_state.inside_room);
+    EXPECT_EQ(game.record.title, "Inn");
+    session.run(40);
+    EXPECT_FALSE(game.actors[0].alive);
+    game.player_x = 0;
+    game.player_z = -4;
+    session.run(1);
+    EXPECT_FALSE(game.interior_state.inside_room);
+    EXPECT_EQ(game.record.title, "Town");
+    EXPECT_TRUE(game.actors.at(0).alive);
+    game.player_z = 0.5F;
+    session.run(40);
+    EXPECT_EQ(game.record.title, "Inn");
+    EXPECT_FALSE(game.actors[0].alive);
+}

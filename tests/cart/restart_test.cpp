@@ -1,0 +1,90 @@
+#include "engine/cart/cart_game.h"
+#include "engine/cart/play/play.h"
+#include "engine/cart/read/load.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+CartGame start(std::string_view text) { return CartGame(cart::load_cart(text).value()); }
+
+std::string placement(const CartGame& game) {
+    std::string out;
+    for (const Actor& actor : game.actors) text::append(out, "{} {} {} {} ", actor.x, actor.z, actor.y, actor.facing);
+    return out;
+}
+
+} // namespace
+
+TEST(CartStart, PlacesTheSameActorsEveryTime) {
+    const char* cart = R"({"id": "meadow", "goal": {"kind": "collect", "target": 3}, "entities": [
+        {"name": "Coin", "count": 3, "at": [[2, 1], [-3, 2, 4]]}, {"name": "Ball", "role": "ball"}]})";
+    CartGame game = start(cart);
+    ASSERT_EQ(game.actors.size(), 4U);
+    EXPECT_EQ(game.actors[1].y, 4);
+    EXPECT_FALSE(game.actors[3].alive);
+    EXPECT_EQ(game.message, "Collect 3 Coin");
+
+    const std::string first = placement(game);
+    game.actors.clear();
+    game.rng.next();
+    game.restart(false);
+    EXPECT_EQ(placement(game), first);
+    EXPECT_EQ(placement(start(cart)), first);
+}
+
+TEST(CartStart, ClearingAStageGivesALifeBackAndSkipsTheIntro) {
+    CartGame game = start(R"({"player": {"lives": 3}, "intro": {"lines": ["Hello"]}, "goal": {"kind": "survive",
+        "time_limit": 59.9}, "levels": [{"title": "Two"}, {"title": "Three"}]})");
+    EXPECT_EQ(game.phase, CartPhase::Intro);
+    EXPECT_EQ(game.message, "Stage 1/3 · Survive for 59 seconds");
+    game.lives = 1;
+    Synth synth;
+    cart::advance_stage(game, synth);
+    EXPECT_EQ(game.stage, 1U);
+    EXPECT_EQ(game.lives, 2U);
+    EXPECT_EQ(game.phase, CartPhase::Play);
+    EXPECT_EQ(game.popups.back().text, "STAGE 2!");
+    cart::advance_stage(game, synth);
+    cart::advance_stage(game, synth);
+    EXPECT_EQ(game.outcome(), Outcome::Won);
+}
+
+TEST(CartStart, SetsUnitsOnFreeCells) {
+    const CartGame game = start(R"({"tactics": {"cols": 8, "rows": 5, "high_ground": [[7, 0]]}, "entities": [
+        {"name": "Ally", "role": "unit", "count": 3, "at": [[9, -3], [7, 0]]},
+        {"name": "Raider", "role": "foe", "count": 1}, {"name": "Cat", "role": "npc"}]})");
+    const auto cell = [&](size_t i) { return std::pair(game.actors[i].cell_col, game.actors[i].cell_row); };
+    EXPECT_EQ(cell(0), std::pair(7, 0));
+    EXPECT_EQ(cell(1), std::pair(0, 2)); // its cell is taken
+    EXPECT_EQ(cell(2), std::pair(0, 1));
+    EXPECT_EQ(cell(3), std::pair(7, 2));
+    EXPECT_FALSE(game.actors[4].alive);
+}
+
+TEST(CartRules, ActInTheirOrderAndSurviveAWonStage) {
+    CartGame game = start(R"({"entities": [{"name": "Coin"}, {"name": "Wolf", "role": "foe", "speed": 4}],
+        "logic": [{"when": "collect", "of": "COIN", "do": "win"}, {"when": "collect", "do": "add_score", "amount": 5},
+                  {"when": "score", "at": 5, "do": "speed_up", "what": "wolf", "amount": 50}],
+        "levels": [{"entities": [{"name": "Wolf", "role": "foe", "speed": 4}]}]})");
+    Synth synth;
+    cart::fire_event(game, "collect", "Coin", synth);
+    EXPECT_EQ(game.stage, 1U);
+    EXPECT_EQ(game.score, 5U);
+    cart::run_rule_triggers(game, synth, 0.1F); // the new stage has no rules
+    EXPECT_EQ(game.record.entities[0].speed, 4);
+}
+
+TEST(CartCollision, BridgesCarryOverWaterAndHaveRails) {
+    CartRecord record;
+    record.waters.push_back({.points = {{0, -20}, {0, 20}}, .half_width = 2, .color = {}});
+    EXPECT_TRUE(cart::is_blocked(record, 0, 0, 0.3F));
+    CartProp bridge;
+    bridge.kind = PropKind::bridge;
+    bridge.w = 8;
+    bridge.d = 2.4F;
+    record.props.push_back(bridge);
+    EXPECT_FALSE(cart::is_blocked(record, 0, 0, 0.3F));
+    EXPECT_TRUE(cart::is_blocked(record, 0, 1.2F, 0.3F));
+    EXPECT_GT(cart::ground_height(record, 0, 0), cart::ground_height(record, 3.5F, 0));
+}
