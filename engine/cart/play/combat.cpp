@@ -138,8 +138,7 @@ void strike_ball(CartGame& game, uint32_t index, const CartEntity& entity, const
 
 // --- Goals ---
 
-bool goal_met(const CartGame& game) {
-    const CartRecord& record = game.record;
+bool goal_met(const CartGame& game, const CartRecord& record) {
     const uint32_t target = std::max(record.goal_target, 1U);
     switch (record.goal_kind) {
     case GoalKind::collect: return game.collected >= target;
@@ -243,10 +242,14 @@ void defeat_actor(CartGame& game, uint32_t index, Synth& synth) {
     synth.push_tone(ToneWave::Square, 520 + static_cast<float>(std::min(45 * game.combo, 360U)), 1040, 0.12F, 0.1F);
 }
 
+const CartRecord& goal_record(const CartGame& game) {
+    return game.interior_state.inside_room ? *game.interior_state.outside_record : game.record;
+}
+
 void check_goal(CartGame& game, Synth& synth) {
-    const CartRecord& record = game.record;
+    const CartRecord& record = goal_record(game);
     if (game.phase != CartPhase::Play || record.wave_mode != WaveMode::none || record.mode == CartMode::heist) return;
-    if (goal_met(game)) {
+    if (goal_met(game, record)) {
         if (!record.endless) {
             advance_stage(game, synth);
         } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside
