@@ -103,3 +103,19 @@ TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
     EXPECT_EQ(game.record.title, "Inn");
     EXPECT_FALSE(game.actors[0].alive);
 }
+
+TEST(CartMenus, NameTheGameAndAnswerTheRows) {
+    Session session(R"({"title": "Town", "auto_scene": false, "mode": "heist", "entities": [{"name": "Relic"}]})");
+    CartGame& game = session.game;
+    game.score = 40;
+    EXPECT_EQ(game.pause_items().title, "Town · HEIST DOSSIER");
+    EXPECT_EQ(game.status_line().chips.at(0).text, "$40");
+    const auto reply = [&](std::string_view id, PauseInput input) {
+        return game.pause_action(id, input, session.context, session.synth).code;
+    };
+    EXPECT_EQ(reply("restart", PauseInput::A), PauseReply::Restart);
+    EXPECT_EQ(reply("restart", PauseInput::X), PauseReply::None);
+    EXPECT_EQ(reply("noop_1", PauseInput::A), PauseReply::None);
+    EXPECT_EQ(reply("cricket_bowl", PauseInput::A), PauseReply::None);
+    EXPECT_NE(game.debug_state()->find("phase=Play px=0.00"), std::string::npos);
+}
