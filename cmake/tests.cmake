@@ -13,7 +13,8 @@ endif()
 # Tools that measure are programs of their own.
 list(FILTER TEST_SOURCES EXCLUDE REGEX "/tests/bench/")
 add_executable(keplow-bench
-  tests/bench/bench.cpp tests/pixel_core/sample_scene.cpp tests/render/sample_world.cpp)
+  tests/bench/bench.cpp tests/pixel_core/sample_scene.cpp tests/render/sample_world.cpp
+  tests/stack_engine/sample_stack.cpp)
 target_link_libraries(keplow-bench PRIVATE keplow-parts)
 add_executable(render-bench tests/bench/render_bench.cpp)
 target_link_libraries(render-bench PRIVATE keplow-parts)

@@ -10,6 +10,7 @@
 #include "engine/synth/synth.h"
 #include "tests/pixel_core/sample_scene.h"
 #include "tests/render/sample_world.h"
+#include "tests/stack_engine/sample_stack.h"
 
 #include <algorithm>
 #include <array>
@@ -76,6 +77,16 @@ void run_lit_frame(const char*, int passes) {
         draw_sample_scene(*core, static_cast<float>(i * SPEED), 1.3F);
         core->render(canvas);
     }
+}
+
+void draw_stack_frame(const char*, int passes) {
+    const SampleStack world(sample_night());
+    Canvas canvas;
+    for (int i = 0; i < passes; ++i) world.draw(canvas, 0.6F, 3.3F);
+}
+
+void bake_stack_world(const char*, int passes) {
+    for (int i = 0; i < passes; ++i) SampleStack{sample_night()};
 }
 
 // One pass is a stereo frame. `voices`: "" for music alone, "some" for a lively game, "all" for every voice there is.
@@ -162,6 +173,8 @@ constexpr struct {
     {"frame-lit-simple", run_lit_frame<2, 1>, nullptr},
     {"frame-lit-off", run_lit_frame<3, 1>, nullptr},
     {"frame-lit-normal-standing", run_lit_frame<1, 0>, nullptr},
+    {"frame-stack", draw_stack_frame, nullptr},
+    {"bake-stack", bake_stack_world, nullptr},
     {"synth-music", render_sound, ""},
     {"synth-game", render_sound, "some"},
     {"synth-everything", render_sound, "all"},
