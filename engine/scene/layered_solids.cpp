@@ -69,13 +69,13 @@ namespace {
 
 using Shape = WorldSolid::Shape;
 
-// How far a cell of the footprint lies from its middle: 1 on the ellipse that fills it.
-float cell_radius(const WorldSolid& solid, uint32_t column, uint32_t row) {
+// How far a cell of the footprint lies from its middle, squared: 1 on the ellipse that fills it.
+float squared_radius(const WorldSolid& solid, uint32_t column, uint32_t row) {
     const float half_width = static_cast<float>(solid.width) / 2;
     const float half_depth = static_cast<float>(solid.depth) / 2;
     const float across = (static_cast<float>(column) + 0.5F - half_width) / half_width;
     const float along = (static_cast<float>(row) + 0.5F - half_depth) / half_depth;
-    return std::sqrt(across * across + along * along);
+    return across * across + along * along;
 }
 
 // --- Brolund: a voxel model, turned into a sprite ---
@@ -87,9 +87,9 @@ constexpr uint64_t KEPT_VOXELS = 48001; // larger ones are too seldom the same
 void fill_columns(StackModel& model, const WorldSolid& solid) {
     for (uint32_t y = 0; y < solid.depth; ++y) {
         for (uint32_t x = 0; x < solid.width; ++x) {
-            const float radius = cell_radius(solid, x, y);
-            if (!(radius <= 1)) continue;
-            const float part = solid.shape == Shape::cone ? 1 - radius : 1;
+            const float squared = squared_radius(solid, x, y);
+            if (squared > 1) continue;
+            const float part = solid.shape == Shape::cone ? 1 - std::sqrt(squared) : 1;
             const uint32_t top = num::to_u32(std::ceil(part * static_cast<float>(solid.height)));
             for (uint32_t z = 0; z < top; ++z) model.set_voxel(x, y, z, colour::rgb(solid.color));
         }
@@ -137,17 +137,17 @@ struct VoxelColumn {
     int32_t top = 0; // not included
 };
 
-VoxelColumn column_of(const WorldSolid& solid, float radius) {
+VoxelColumn column_of(const WorldSolid& solid, float squared) {
     const auto height = static_cast<float>(solid.height);
     const auto cells = [](float count) { return num::to_i32(std::ceil(count)); };
     const int32_t half = cells(height / 2);
     switch (solid.shape) {
     case Shape::block: return {-half, half};
     case Shape::drum: return {-half, -half + static_cast<int32_t>(solid.height)};
-    case Shape::cone: return {-half, -half + cells((1 - radius) * height)};
+    case Shape::cone: return {-half, -half + cells((1 - std::sqrt(squared)) * height)};
     case Shape::oval: break;
     }
-    const int32_t reach = cells(height / 2 * std::sqrt(1 - radius * radius));
+    const int32_t reach = cells(height / 2 * std::sqrt(1 - squared));
     return {-reach, reach};
 }
 
@@ -161,12 +161,12 @@ void draw_voxel_solid(WorldTarget& target, const WorldSolid& solid, uint8_t pale
     const VoxelTurn turn(solid.yaw, 1);
     for (uint32_t row = 0; row < solid.depth; ++row) {
         for (uint32_t column = 0; column < solid.width; ++column) {
-            const float radius = cell_radius(solid, column, row);
-            if (solid.shape != Shape::block && !(radius <= 1)) continue;
+            const float squared = squared_radius(solid, column, row);
+            if (solid.shape != Shape::block && squared > 1) continue;
             const VoxelTurn::Place place =
                 turn.at(static_cast<float>(column) + 0.5F - static_cast<float>(solid.width) / 2,
                         static_cast<float>(row) + 0.5F - static_cast<float>(solid.depth) / 2);
-            const VoxelColumn cells = column_of(solid, radius);
+            const VoxelColumn cells = column_of(solid, squared);
             for (int32_t z = cells.bottom; z < cells.top; ++z) {
                 put_voxel_cell(target, solid.x + place.column, solid.y + (place.nearness >> 1) - z,
                                {.depth = voxel_depth(solid.layer, place.nearness + z),

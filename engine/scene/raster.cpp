@@ -33,6 +33,23 @@ float intervals(float length, float scale) {
     return std::fmax(std::ceil(length / num::clamp(0.7F / scale, 0.004F, 0.12F)), 1.0F);
 }
 
+// Where the samples along an edge lie: the same in every column of a face, and the handheld is slow to divide.
+class EdgePlaces {
+public:
+    EdgePlaces(float length, float intervals) : length_(length), intervals_(intervals) {
+        const size_t known = std::min<size_t>(num::to_u32(intervals) + size_t{1}, places_.size());
+        for (size_t i = 0; i < known; ++i) places_[i] = work_out(i);
+    }
+    float operator[](size_t i) const { return i < places_.size() ? places_[i] : work_out(i); }
+
+private:
+    float work_out(size_t i) const { return length_ * static_cast<float>(i) / intervals_; }
+
+    float length_;
+    float intervals_;
+    std::array<float, 512> places_; // more than a face on the screen has
+};
+
 // Samples a face in a grid, leaving out what isn't inside. `test_cost` is how many samples' time a test takes.
 template <class Inside>
 void fill_inside(RenderContext& context, SampleCount& samples, const SceneMaterial& material, const SceneFace& face,
@@ -49,16 +66,17 @@ void fill_inside(RenderContext& context, SampleCount& samples, const SceneMateri
     const double grid = (static_cast<double>(columns) + 1) * (static_cast<double>(rows) + 1);
     if (!samples.admit(num::to_u64(grid * static_cast<double>(test_cost)))) return;
 
-    const int last_column = num::to_i32(columns);
-    const int last_row = num::to_i32(rows);
+    const size_t last_column = num::to_u32(columns);
+    const size_t last_row = num::to_u32(rows);
+    const EdgePlaces heights(face.v_len, rows);
     with_projection(context, [&](auto project) {
         const auto walk = [&](auto& row) {
             uint64_t taken = 0;
-            for (int i = 0; i <= last_column; ++i) {
+            for (size_t i = 0; i <= last_column; ++i) {
                 const float u = face.u_len * static_cast<float>(i) / columns;
                 const Vec3 foot = face.origin + face.u_dir * u;
-                for (int j = 0; j <= last_row; ++j) {
-                    const float v = face.v_len * static_cast<float>(j) / rows;
+                for (size_t j = 0; j <= last_row; ++j) {
+                    const float v = heights[j];
                     if (!inside(u, v)) continue;
                     ++taken;
                     const Vec3 point = foot + face.v_dir * v;

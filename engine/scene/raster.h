@@ -12,13 +12,13 @@
 
 // A parallelogram: its points are origin + u * u_dir + v * v_dir.
 struct SceneFace {
-    Vec3 origin;
-    Vec3 u_dir; // both of length 1
+    Vec3 origin{};
+    Vec3 u_dir{}; // both of length 1
     float u_len = 0;
-    Vec3 v_dir;
+    Vec3 v_dir{};
     float v_len = 0;
-    float light = 0; // shade before the material's brightness
-    float seed = 0;  // of the grain
+    float light = 0;       // shade before the material's brightness
+    float seed = 0;        // of the grain
     bool flat = false;     // without the pattern of a wall
     bool receiver = false; // shadows fall on it
 };

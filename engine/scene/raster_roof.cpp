@@ -113,9 +113,9 @@ float edge_step(const Camera& camera, const SceneRoof& roof, float density) {
 
 // --- Plain roofs ---
 
-template <class PointAt>
-void paint_plain_roof(RenderContext& context, SampleCount& samples, const SceneMaterial& material, const Slopes& roof,
-                      PointAt point_at) {
+template <RoofPoint (*POINT_AT)(const Slopes&, float x, float y)>
+void paint_plain_roof(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
+                      const Slopes& roof) {
     const SampleGrid grid = sample_grid(roof, edge_step(context, roof, 1.25F));
     if (!samples.admit(grid.count)) return;
     SceneFace face;
@@ -125,9 +125,9 @@ void paint_plain_roof(RenderContext& context, SampleCount& samples, const SceneM
     face.flat = true;
     const InkScope ink(context, material_ink_tag(context, material));
     samples.plotted += sample_roof(
-        context, grid, [&](float x, float y) { return point_at(roof, x, y).height; },
+        context, grid, [&](float x, float y) { return POINT_AT(roof, x, y).height; },
         [&](float x, float y, int pixel_x, int pixel_y) {
-            const RoofPoint point = point_at(roof, x, y);
+            const RoofPoint point = POINT_AT(roof, x, y);
             face.light = point.light;
             return shade_face_sample(material, face,
                                      {{x, y, point.height}, x - roof.x0, y - roof.y0, pixel_x, pixel_y});
@@ -331,16 +331,16 @@ void paint_barrel_tile_roof(RenderContext& context, SampleCount& samples, const 
 void paint_roof(RenderContext& context, SampleCount& samples, const SceneMaterial& material, const SceneRoof& roof) {
     const Slopes slopes(roof);
     switch (roof.shape) {
-    case SceneRoofShape::shed: return paint_plain_roof(context, samples, material, slopes, shed_point);
-    case SceneRoofShape::hip: return paint_plain_roof(context, samples, material, slopes, hip_point);
-    case SceneRoofShape::flat: return paint_plain_roof(context, samples, material, slopes, flat_point);
+    case SceneRoofShape::shed: return paint_plain_roof<shed_point>(context, samples, material, slopes);
+    case SceneRoofShape::hip: return paint_plain_roof<hip_point>(context, samples, material, slopes);
+    case SceneRoofShape::flat: return paint_plain_roof<flat_point>(context, samples, material, slopes);
     case SceneRoofShape::gable: break;
     }
     switch (material.pattern) {
     case MaterialPattern::shingle: return paint_shingle_roof(context, samples, material, slopes);
     case MaterialPattern::corrugated: return paint_corrugated_roof(context, samples, material, slopes);
     case MaterialPattern::barrel_tile: return paint_barrel_tile_roof(context, samples, material, slopes);
-    default: return paint_plain_roof(context, samples, material, slopes, gable_point);
+    default: return paint_plain_roof<gable_point>(context, samples, material, slopes);
     }
 }
 

@@ -83,6 +83,27 @@ TEST(WorldSolids, VoxelSolidsStandAroundTheirPosition) {
     }
 }
 
+TEST(WorldSolids, StackSolidsAreKept) {
+    World world(SceneEngine::Brolund);
+    WorldSolid solid{.shape = WorldSolid::Shape::cone, .layer = 100, .x = 100, .y = 100,
+                     .width = 10, .depth = 10, .height = 8, .yaw = 0, .color = RED};
+    ASSERT_TRUE(scene::draw_world_solid(world.target(), solid));
+    EXPECT_EQ(world.layer(100, 100), 100);
+    EXPECT_EQ(world.layer(100, 85), 0);
+    const auto model = world.target().solids.begin()->second;
+    solid.x = 200;
+    solid.yaw = 1;
+    ASSERT_TRUE(scene::draw_world_solid(world.target(), solid));
+    EXPECT_EQ(world.layer(200, 100), 100);
+    EXPECT_EQ(world.target().solids.size(), 1U);
+    EXPECT_EQ(world.target().solids.begin()->second, model);
+
+    solid.width = solid.depth = 40;
+    solid.height = 31; // too large to keep
+    ASSERT_TRUE(scene::draw_world_solid(world.target(), solid));
+    EXPECT_EQ(world.target().solids.size(), 1U);
+}
+
 TEST(WorldStamps, EnlargedModelsHaveNoGaps) {
     World world(SceneEngine::Hesker);
     SceneModel& model = world.target().models["cube"];
