@@ -1,10 +1,10 @@
 // A cart on the voxel engine.
 #pragma once
 
+#include "engine/voxel_engine/bake.h"
+
 struct Buttons;
 struct Synth;
-
-struct VoxelWorld {};
 
 namespace voxel_cart {
 

@@ -1,0 +1,163 @@
+#include "engine/voxel_engine/bake.h"
+
+#include "engine/base/result.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t CELLS_PER_STEP = 400;
+constexpr uint32_t ROWS_PER_STEP = 6;
+
+// The grid as a view sees it: columns along x', rows along z'.
+struct TurnedGrid {
+    const VoxelVolume& volume;
+    int rotation;
+    bool across = rotation % 2 == 1;
+    int columns = across ? volume.chunks_z : volume.chunks_x;
+    int rows = across ? volume.chunks_x : volume.chunks_z;
+
+    // The place of a cell in the volume's lists.
+    size_t cell(int column, int row, int layer) const {
+        const int last_x = volume.chunks_x - 1;
+        const int last_z = volume.chunks_z - 1;
+        int grid_row = row;
+        int grid_column = column;
+        if (rotation == 1) {
+            grid_row = last_z - column;
+            grid_column = row;
+        } else if (rotation == 2) {
+            grid_row = last_z - row;
+            grid_column = last_x - column;
+        } else if (rotation == 3) {
+            grid_row = column;
+            grid_column = last_x - row;
+        }
+        return static_cast<size_t>((layer * volume.chunks_z + grid_row) * volume.chunks_x + grid_column);
+    }
+
+    bool solid(int column, int row, int layer) const {
+        if (column >= columns || row >= rows || layer >= volume.chunks_y) return false;
+        const uint16_t id = volume.chunk_ids[cell(column, row, layer)];
+        return id != 0 && volume.chunks[id - 1U].solid;
+    }
+    // Solid, and nothing of it can be seen past its solid neighbours.
+    bool hidden(int column, int row, int layer) const {
+        return solid(column, row, layer) && solid(column + 1, row, layer) && solid(column, row, layer + 1) &&
+               solid(column, row + 1, layer);
+    }
+
+    // The height at which the sun reaches the column of a turned voxel.
+    uint16_t height(int x, int z) const {
+        const int width = volume.chunks_x * CHUNK;
+        const int depth = volume.chunks_z * CHUNK;
+        const std::array<std::array<int, 2>, 4> places = {
+            {{z, x}, {depth - 1 - x, z}, {depth - 1 - z, width - 1 - x}, {x, width - 1 - z}}};
+        const auto [row, column] = places[static_cast<size_t>(rotation)];
+        const auto index = static_cast<size_t>(row * width + column);
+        return index < volume.heights.size() ? volume.heights[index] : uint16_t{0};
+    }
+};
+
+void clear_region(VoxelViewCache& cache, const VoxelRect& rect) {
+    for (int y = rect.y0; y < rect.y1; ++y) {
+        const auto row = static_cast<ptrdiff_t>(y) * cache.width;
+        std::fill(cache.value.begin() + row + rect.x0, cache.value.begin() + row + rect.x1, 0);
+        std::fill(cache.depth.begin() + row + rect.x0, cache.depth.begin() + row + rect.x1, 0);
+    }
+}
+
+} // namespace
+
+void VoxelWorld::bake_region(VoxelView& view, VoxelRect rect) {
+    VoxelViewCache& cache = *view.cache;
+    rect = {std::max(rect.x0, 0), std::max(rect.y0, 0), std::min(rect.x1, static_cast<int>(cache.width)),
+            std::min(rect.y1, static_cast<int>(cache.height))};
+    clear_region(cache, rect);
+    view.drawn = 0;
+    const TurnedGrid grid{volume, view.rotation};
+    for (int layer = 0; layer < volume.chunks_y; ++layer) {
+        for (int row = 0; row < grid.rows; ++row) {
+            for (int column = 0; column < grid.columns; ++column) {
+                const size_t cell = grid.cell(column, row, layer);
+                const uint16_t id = volume.chunk_ids[cell];
+                if (id == 0) continue;
+                const int left = view.origin_x + 16 * (column - row) - 15;
+                const int top = view.origin_y + 8 * (column + row) - 16 * layer - 15;
+                if (left >= rect.x1 || left + 32 <= rect.x0 || top >= rect.y1 || top + 32 <= rect.y0) continue;
+                if (grid.hidden(column, row, layer)) continue;
+                for (const VisibleVoxel& voxel : volume.visible(id, view.rotation + volume.rotations[cell])) {
+                    const int x = CHUNK * column + voxel.x;
+                    const int y = CHUNK * layer + voxel.y;
+                    const int z = CHUNK * row + voxel.z;
+                    const int sx = view.origin_x + x - z;
+                    const int sy = view.origin_y + ((x + z) >> 1) - y;
+                    if (sx >= rect.x1 || sy >= rect.y1 || sx + 2 <= rect.x0 || sy + 2 <= rect.y0) continue;
+                    ++view.drawn;
+                    const bool sunlit = y + 1 >= grid.height(x, z);
+                    voxel::splat(cache, rect, voxel, sx, sy, x + y + z + 1, sunlit);
+                }
+            }
+        }
+    }
+}
+
+void VoxelWorld::create_view(int rotation) {
+    const int side = volume.chunks_x + volume.chunks_z;
+    VoxelView& view = views[static_cast<size_t>(rotation)];
+    const int height = side * 8 + volume.chunks_y * 16 + 4;
+    view.cache.emplace(static_cast<uint32_t>(side * 16 + 4), static_cast<uint32_t>(height));
+    view.origin_x = (rotation % 2 == 0 ? volume.chunks_z : volume.chunks_x) * 16 + 1;
+    view.origin_y = volume.chunks_y * 16 + 1;
+    view.drawn = 0;
+    view.rotation = static_cast<uint8_t>(rotation);
+}
+
+void VoxelWorld::turn_chunks(int rotation, uint32_t from, uint32_t to) {
+    for (uint32_t cell = from; cell < to; ++cell) {
+        const uint16_t id = volume.chunk_ids[cell];
+        if (id == 0) continue;
+        voxel_engine::ensure_rotation(volume.chunks.at(id - 1U), volume.cells[id - 1U],
+                                      (rotation + volume.rotations[cell]) & 3);
+    }
+}
+
+void VoxelWorld::bake_step() {
+    if (rotation_queue.empty()) return;
+    const int next = rotation_queue.front();
+    if (next > 3) stop_program("voxel bake: no such view");
+    VoxelView& view = views[static_cast<size_t>(next)];
+    const auto cells = static_cast<uint32_t>(volume.chunk_ids.size());
+
+    if (view.cache && row_cursor >= view.cache->height) {
+        rotation_queue.erase(rotation_queue.begin());
+        chunk_cursor = 0;
+        row_cursor = 0;
+        trim_chunk_copies();
+    } else if (chunk_cursor < cells) {
+        const uint32_t end = std::min(chunk_cursor + CELLS_PER_STEP, cells);
+        turn_chunks(next, chunk_cursor, end);
+        chunk_cursor = end;
+    } else {
+        if (!view.cache) create_view(next);
+        const uint32_t end = std::min(view.cache->height, row_cursor + ROWS_PER_STEP);
+        const auto width = static_cast<int>(view.cache->width);
+        bake_region(view, {0, static_cast<int>(row_cursor), width, static_cast<int>(end)});
+        row_cursor = end;
+    }
+}
+
+void VoxelWorld::trim_chunk_copies() {
+    std::vector<bool> moves(volume.chunks.size() + 1, false);
+    const auto keep = [&](uint16_t id) { moves.at(id) = true; };
+    std::ranges::for_each(entity_models, keep);
+    std::ranges::for_each(entity_stride_models, keep);
+    keep(player_model);
+    keep(player_stride_model);
+    keep(sail_model.value_or(0));
+    for (size_t i = 0; i < volume.chunks.size(); ++i) {
+        if (moves[i + 1]) continue;
+        volume.chunks[i].visible = {};
+        volume.chunks[i].built = 0;
+    }
+}

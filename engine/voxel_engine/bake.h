@@ -1,0 +1,53 @@
+// One voxel world and the baking of its four views, a little in every frame.
+#pragma once
+
+#include "engine/base/vec.h"
+#include "engine/voxel_engine/render.h"
+#include "engine/voxel_engine/shapes.h"
+
+#include <limits>
+
+struct VoxelWorld {
+    VoxelVolume volume;
+    std::optional<CorePalette> palette; // finished pixels are reduced to it
+
+    // Chunks of models that move, by id; they keep their lists of visible voxels.
+    std::vector<uint16_t> entity_models;
+    std::vector<uint16_t> entity_stride_models;
+    uint16_t player_model = 0;
+    uint16_t player_stride_model = 0;
+    std::optional<uint16_t> sail_model;
+    std::vector<Vec3> effect_points; // lamps and fountains
+    std::vector<VoxelPoint> windmill_hubs;
+
+    // The bake
+    std::array<VoxelView, 4> views;
+    std::vector<uint8_t> rotation_queue; // views to bake, the present one first
+    uint32_t chunk_cursor = 0;           // grid cells turned for it
+    uint32_t row_cursor = 0;             // rows of its picture that are done
+
+    // The frame
+    VoxelFrame frame;
+    Canvas picture;
+    VoxelStyle style;
+    float camera_x = std::numeric_limits<float>::quiet_NaN(); // NaN: jump to the target
+    float camera_y = std::numeric_limits<float>::quiet_NaN();
+    float half_w = 0; // of the arena, in cart units
+    float half_d = 0;
+    float walk_phase = 0;
+    float turn_timer = 0;
+    uint8_t time_of_day = 2; // 0 night, 1 sunset, 2 day
+    uint8_t rotation = 0;    // of the view
+
+    explicit VoxelWorld(VoxelVolume world) : volume(std::move(world)) {}
+
+    void bake_step();
+    // Draws a part of a view anew.
+    void bake_region(VoxelView& view, VoxelRect rect);
+    // The view with its size and origin, still empty.
+    void create_view(int rotation);
+    // Turns the chunks of some grid cells for a view.
+    void turn_chunks(int rotation, uint32_t from, uint32_t to);
+    // Releases the lists of visible voxels that only a bake needed.
+    void trim_chunk_copies();
+};

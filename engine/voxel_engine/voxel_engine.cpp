@@ -1,0 +1,135 @@
+#include "engine/voxel_engine/voxel_engine.h"
+
+#include <algorithm>
+#include <limits>
+
+VoxelVolume::VoxelVolume(int chunks_x, int chunks_y, int chunks_z)
+    : chunk_ids(static_cast<size_t>(chunks_x) * static_cast<size_t>(chunks_y) * static_cast<size_t>(chunks_z)),
+      rotations(chunk_ids.size()), chunks_x(chunks_x), chunks_y(chunks_y), chunks_z(chunks_z) {}
+
+uint16_t VoxelVolume::add_chunk(const ChunkCells& chunk) {
+    VoxelChunk added;
+    added.solid = std::ranges::find(chunk, 0) == chunk.end();
+    voxel_engine::ensure_rotation(added, chunk, 0);
+    cells.push_back(chunk);
+    chunks.push_back(std::move(added));
+    return static_cast<uint16_t>(chunks.size());
+}
+
+VoxelBuildGrid::VoxelBuildGrid(int chunks_x, int chunks_y, int chunks_z)
+    : chunks(static_cast<size_t>(chunks_x) * static_cast<size_t>(chunks_y) * static_cast<size_t>(chunks_z)),
+      width(chunks_x * CHUNK), height(chunks_y * CHUNK), depth(chunks_z * CHUNK) {}
+
+namespace {
+
+bool inside(const VoxelBuildGrid& grid, int x, int y, int z) {
+    return x >= 0 && x < grid.width && y >= 0 && y < grid.height && z >= 0 && z < grid.depth;
+}
+
+size_t chunk_at(const VoxelBuildGrid& grid, int x, int y, int z) {
+    return static_cast<size_t>((y / CHUNK * (grid.depth / CHUNK) + z / CHUNK) * (grid.width / CHUNK) + x / CHUNK);
+}
+
+} // namespace
+
+void VoxelBuildGrid::set(int x, int y, int z, uint8_t value) {
+    if (!inside(*this, x, y, z)) return;
+    std::unique_ptr<ChunkCells>& chunk = chunks[chunk_at(*this, x, y, z)];
+    if (!chunk) {
+        if (value == 0) return;
+        chunk = std::make_unique<ChunkCells>();
+        chunk->fill(0);
+    }
+    (*chunk)[cell_index(x % CHUNK, y % CHUNK, z % CHUNK)] = value;
+}
+
+uint8_t VoxelBuildGrid::get(int x, int y, int z) const {
+    if (!inside(*this, x, y, z)) return 0;
+    const std::unique_ptr<ChunkCells>& chunk = chunks[chunk_at(*this, x, y, z)];
+    return chunk ? (*chunk)[cell_index(x % CHUNK, y % CHUNK, z % CHUNK)] : 0;
+}
+
+namespace voxel_engine {
+
+namespace {
+
+ChunkCells turned(const ChunkCells& cells, int rotation) {
+    ChunkCells out;
+    constexpr int LAST = CHUNK - 1;
+    for (int y = 0; y < CHUNK; ++y) {
+        for (int z = 0; z < CHUNK; ++z) {
+            for (int x = 0; x < CHUNK; ++x) {
+                const std::array<std::array<int, 2>, 4> places = {
+                    {{x, z}, {LAST - z, x}, {LAST - x, LAST - z}, {z, LAST - x}}};
+                const auto [to_x, to_z] = places[static_cast<size_t>(rotation)];
+                out[cell_index(to_x, y, to_z)] = cells[cell_index(x, y, z)];
+            }
+        }
+    }
+    return out;
+}
+
+bool filled(const ChunkCells& cells, int x, int y, int z) {
+    return x >= 0 && x < CHUNK && y < CHUNK && z >= 0 && z < CHUNK && cells[cell_index(x, y, z)] != 0;
+}
+
+uint8_t exposed_faces(const ChunkCells& cells, int x, int y, int z) {
+    return static_cast<uint8_t>((filled(cells, x, y + 1, z) ? 0 : 1) | (filled(cells, x + 1, y, z) ? 0 : 2) |
+                                (filled(cells, x, y, z + 1) ? 0 : 4));
+}
+
+uint8_t shade_at(const ChunkCells& cells, int x, int y, int z) {
+    int occluders = filled(cells, x + 1, y, z + 1) ? 1 : 0;
+    for (int dz = -1; dz <= 1; ++dz) {
+        for (int dx = -1; dx <= 1; ++dx) {
+            if ((dx != 0 || dz != 0) && filled(cells, x + dx, y + 1, z + dz)) ++occluders;
+        }
+    }
+    return static_cast<uint8_t>(127 - 9 * occluders);
+}
+
+} // namespace
+
+uint8_t intern(VoxelPalette& palette, RGB color, uint8_t material) {
+    const size_t count = palette.colors.size();
+    size_t nearest = 1;
+    int smallest = std::numeric_limits<int>::max();
+    for (size_t i = 1; i < count; ++i) { // the first entry stands for empty cells
+        if (palette.materials[i] != material) continue;
+        const int r = palette.colors[i].r - color.r;
+        const int g = palette.colors[i].g - color.g;
+        const int b = palette.colors[i].b - color.b;
+        const int distance = r * r + g * g + b * b;
+        if (distance >= smallest) continue;
+        smallest = distance;
+        nearest = i;
+        if (distance == 0) break;
+    }
+    if (smallest == 0 || count >= 255) return static_cast<uint8_t>(nearest);
+    palette.colors.push_back(color);
+    palette.materials.push_back(material);
+    return static_cast<uint8_t>(count);
+}
+
+void ensure_rotation(VoxelChunk& chunk, const ChunkCells& cells, int rotation) {
+    const auto bit = static_cast<uint8_t>(1 << rotation);
+    if (chunk.built & bit) return;
+    chunk.built |= bit;
+    const ChunkCells view = turned(cells, rotation);
+    std::vector<VisibleVoxel>& list = chunk.visible[static_cast<size_t>(rotation)];
+    list.clear();
+    for (int y = 0; y < CHUNK; ++y) {
+        for (int z = 0; z < CHUNK; ++z) {
+            for (int x = 0; x < CHUNK; ++x) {
+                const uint8_t value = view[cell_index(x, y, z)];
+                const uint8_t faces = value == 0 ? uint8_t{0} : exposed_faces(view, x, y, z);
+                if (faces == 0) continue;
+                list.push_back({static_cast<uint8_t>(x), static_cast<uint8_t>(y), static_cast<uint8_t>(z), value, faces,
+                                shade_at(view, x, y, z)});
+            }
+        }
+    }
+    list.shrink_to_fit();
+}
+
+} // namespace voxel_engine

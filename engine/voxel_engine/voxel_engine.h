@@ -1,0 +1,103 @@
+// An isometric miniature world made of cubes of one palette colour each. x and z are the ground, y points up; the world
+// is a grid of chunks of 16x16x16 cells, equal chunks stored once.
+//
+// During play the world is never drawn from its chunks: each of the four views is baked into a picture once, over many
+// frames (bake.h), and a frame copies its window out of it (render.h).
+#pragma once
+
+#include "engine/voxel_engine/view_cache.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
+
+struct SkinTexture;
+
+inline constexpr int CHUNK = 16;
+inline constexpr size_t CHUNK_CELLS = 4096;
+
+// Palette indices by y * 256 + z * 16 + x; 0 is empty.
+using ChunkCells = std::array<uint8_t, CHUNK_CELLS>;
+constexpr size_t cell_index(int x, int y, int z) { return static_cast<size_t>(y * 256 + z * 16 + x); }
+
+// What the renderer does with a colour; other materials are plain.
+namespace voxel_material {
+inline constexpr uint8_t STRIPES = 2;
+inline constexpr uint8_t EMISSIVE = 3;
+inline constexpr uint8_t SHIMMER = 4;
+inline constexpr uint8_t SPARKLE = 5;
+} // namespace voxel_material
+
+// One cell of a turned chunk that can be seen.
+struct VisibleVoxel {
+    uint8_t x = 0;
+    uint8_t y = 0;
+    uint8_t z = 0;
+    uint8_t value = 0;
+    uint8_t faces = 0; // bit 0 top, bit 1 +x, bit 2 +z
+    uint8_t shade = 0; // darker under neighbours
+};
+
+struct VoxelChunk {
+    std::array<std::vector<VisibleVoxel>, 4> visible; // by quarter turns
+    bool solid = false;                               // no empty cell
+    uint8_t built = 0;                                // bit r: the list for r is current
+};
+
+struct VoxelVolume {
+    // By grid cell: (layer * chunks_z + row) * chunks_x + column.
+    std::vector<uint16_t> chunk_ids; // 0: empty, else the chunk's place plus one
+    std::vector<uint8_t> rotations;  // quarter turns
+    // By chunk.
+    std::vector<ChunkCells> cells;
+    std::vector<VoxelChunk> chunks;
+
+    VoxelPalette palette;
+    std::vector<uint16_t> heights; // by voxel column; a voxel that reaches its entry stands in the sun
+    int chunks_x = 0;
+    int chunks_y = 0;
+    int chunks_z = 0;
+
+    VoxelVolume(int chunks_x, int chunks_y, int chunks_z);
+    // Returns the new chunk's id.
+    uint16_t add_chunk(const ChunkCells& chunk);
+    const std::vector<VisibleVoxel>& visible(uint16_t id, int rotation) const {
+        return chunks.at(id - 1U).visible[static_cast<size_t>(rotation & 3)];
+    }
+};
+
+// A world while it is built; cells outside it are dropped.
+struct VoxelBuildGrid {
+    std::vector<std::unique_ptr<ChunkCells>> chunks; // absent: all empty
+    int width = 0;                                   // in voxels
+    int height = 0;
+    int depth = 0;
+
+    VoxelBuildGrid(int chunks_x, int chunks_y, int chunks_z);
+    void set(int x, int y, int z, uint8_t value);
+    uint8_t get(int x, int y, int z) const; // 0 outside
+};
+
+namespace voxel_engine {
+
+// The hash behind every choice among colours.
+constexpr uint32_t mix_hash(uint32_t hash) {
+    hash ^= hash >> 13;
+    hash *= 0x5BD1E995;
+    return hash ^ hash >> 15;
+}
+constexpr uint32_t salted(int x, int y, int z) {
+    return static_cast<uint32_t>(y) * 0xD8163841 ^ static_cast<uint32_t>(z) * 0xCB1AB31F ^
+           static_cast<uint32_t>(x) * 0x8DA6B343;
+}
+constexpr uint32_t cell_hash(int x, int y, int z) { return mix_hash(salted(x, y, z)); }
+// The low half of a hash, from 0 to 1.
+constexpr float hash_fraction(uint32_t hash) { return static_cast<float>(hash % 65536) / 65535; }
+
+// The colour's place in the palette; a full palette gives the nearest colour of the same material.
+uint8_t intern(VoxelPalette& palette, RGB color, uint8_t material = 0);
+void ensure_rotation(VoxelChunk& chunk, const ChunkCells& cells, int rotation);
+
+} // namespace voxel_engine
