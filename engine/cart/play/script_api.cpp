@@ -1,0 +1,286 @@
+// The functions through which a cart's script plays its game.
+#include "engine/cart/play/play.h"
+#include "engine/cart/play/script_args.h"
+
+#include "engine/base/number.h"
+#include "engine/cart/script_names.h"
+#include "engine/cart/view/view.h"
+#include "engine/scene/verb_names.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace script_api {
+
+namespace {
+
+constexpr size_t ACTOR_LIMIT = 160;
+constexpr size_t CUE_LIMIT = 96;
+constexpr size_t MESSAGE_CHARS = 60;
+constexpr uint32_t POPUP_COLOUR = colour::pixel(255, 236, 150);
+constexpr uint32_t SPARK_COLOUR = colour::pixel(255, 230, 140);
+
+using Host = CartScriptHost;
+using Args = ScriptArgs;
+using Answer = Result<ScriptValue>;
+
+const ScriptValue NOTHING;
+
+// --- The player and the buttons ---
+
+Answer px(Host& host, const Args&) { return ScriptValue(host.game.player_x); }
+Answer py(Host& host, const Args&) { return ScriptValue(host.game.player_z); }
+
+Answer set_player(Host& host, const Args& args) {
+    const float x = TRY(args.float32(1));
+    const float z = TRY(args.float32(2));
+    if (cart::in_arena(host.game.record, x, z, 0.4F)) {
+        host.game.player_x = x;
+        host.game.player_z = z;
+    }
+    return NOTHING;
+}
+
+Result<Button> button_named(std::string_view name) {
+    const auto* found = std::ranges::find(BUTTON_NAMES, name, &NamedButton::name);
+    if (found == BUTTON_NAMES.end() || name == "start" || name == "select") {
+        return fail("unknown button '{}' (use a, b, x, y, l1, r1, l2, r2, up, down, left, right)", name);
+    }
+    return found->button;
+}
+
+Answer btn(Host& host, const Args& args) {
+    if (host.buttons == nullptr) return ScriptValue(false);
+    const Button button = TRY(button_named(args.text(1, 60)));
+    return ScriptValue(host.buttons->held.*button);
+}
+
+Answer btnp(Host& host, const Args& args) {
+    if (host.buttons == nullptr) return ScriptValue(false);
+    const Button button = TRY(button_named(args.text(1, 60)));
+    return ScriptValue(host.buttons->pressed(button));
+}
+
+Answer time(Host& host, const Args&) { return ScriptValue(host.game.play_time); }
+
+// --- Actors ---
+
+Answer each(Host& host, const Args& args) {
+    const std::string name = args.count() > 0 ? script::to_display_string(args.at(1)) : std::string();
+    const std::optional<uint32_t> entity = cart::find_entity(host.game.record, name);
+    if (!entity) return fail("each: no entity named '{}' in this cart", name);
+    ScriptList handles;
+    for (uint32_t i = 0; i < host.game.actors.size(); ++i) {
+        const Actor& actor = host.game.actors[i];
+        if (actor.alive && actor.entity == *entity) handles.push_back(ScriptValue(i));
+    }
+    return script::new_table(std::move(handles));
+}
+
+Answer ex(Host& host, const Args& args) { return ScriptValue(host.game.actors[TRY(args.handle(host.game))].x); }
+Answer ey(Host& host, const Args& args) { return ScriptValue(host.game.actors[TRY(args.handle(host.game))].z); }
+
+Answer move_to(Host& host, const Args& args) {
+    Actor& actor = host.game.actors[TRY(args.handle(host.game))];
+    const float x = TRY(args.float32(2));
+    const float z = TRY(args.float32(3));
+    if (!cart::in_arena(host.game.record, x, z, 0.2F)) return NOTHING;
+    const float dx = x - actor.x;
+    const float dz = z - actor.z;
+    if (dx * dx + dz * dz > 1e-6F) actor.facing = std::atan2(dz, dx);
+    actor.y = cart::ground_height(host.game, x, z);
+    actor.x = actor.home_x = x;
+    actor.z = actor.home_z = z;
+    return NOTHING;
+}
+
+Answer alive(Host& host, const Args& args) {
+    return ScriptValue(host.game.actors[TRY(args.handle(host.game))].alive);
+}
+
+Answer remove(Host& host, const Args& args) {
+    Actor& actor = host.game.actors[TRY(args.handle(host.game))];
+    actor.respawn_timer = std::numeric_limits<float>::infinity();
+    actor.alive = false;
+    return NOTHING;
+}
+
+Answer spawn(Host& host, const Args& args) {
+    CartGame& game = host.game;
+    const std::string name = script::to_display_string(args.at(1));
+    const std::optional<uint32_t> entity = cart::find_entity(game.record, name);
+    if (!entity) return fail("spawn: no entity named '{}' in this cart (add it to entities with count 0)", name);
+    const float x = TRY(args.float32(2));
+    const float z = TRY(args.float32(3));
+    if (!(std::fabs(x) < 4096) || !(std::fabs(z) < 4096)) return NOTHING;
+
+    size_t slot = game.actors.size();
+    if (slot >= ACTOR_LIMIT) { // only what the script took away makes room
+        const auto removed = std::ranges::find_if(game.actors, [&](const Actor& actor) {
+            return !actor.alive && actor.entity == *entity && std::isinf(actor.respawn_timer);
+        });
+        if (removed == game.actors.end()) return NOTHING;
+        slot = static_cast<size_t>(removed - game.actors.begin());
+    } else {
+        game.actors.emplace_back();
+    }
+    game.actors[slot] = cart::make_actor(game, *entity, x, z, cart::ground_height(game, x, z));
+    if (game.tactics) cart::place_tactics_unit(game, static_cast<uint32_t>(slot));
+    return ScriptValue(slot);
+}
+
+Answer kind(Host& host, const Args& args) {
+    const Actor& actor = host.game.actors[TRY(args.handle(host.game))];
+    return script::new_string(host.game.record.entities[actor.entity].name);
+}
+
+// --- Score and end ---
+
+Answer add_score(Host& host, const Args& args) {
+    const float sum = static_cast<float>(host.game.score) + TRY(args.float32(1));
+    host.game.score = num::to_u32(sum);
+    return NOTHING;
+}
+
+Answer score(Host& host, const Args&) { return ScriptValue(host.game.score); }
+
+Answer win(Host& host, const Args& args) {
+    CartGame& game = host.game;
+    if (game.phase != CartPhase::Play) return NOTHING;
+    if (args.count() > 0) game.message = args.text(1, MESSAGE_CHARS);
+    if (host.synth != nullptr) {
+        cart::advance_stage(game, *host.synth);
+    } else {
+        game.phase = CartPhase::Won;
+    }
+    return NOTHING;
+}
+
+Answer lose(Host& host, const Args& args) {
+    CartGame& game = host.game;
+    if (game.phase != CartPhase::Play) return NOTHING;
+    if (args.count() > 0) game.message = args.text(1, MESSAGE_CHARS);
+    cart::record_high_score(game);
+    game.end_timer = 0;
+    game.phase = CartPhase::Lost;
+    if (host.synth != nullptr) host.synth->push_tone(ToneWave::Triangle, 330, 165, 0.5F, 0.12F);
+    return NOTHING;
+}
+
+Answer hurt(Host& host, const Args&) {
+    CartGame& game = host.game;
+    if (host.synth != nullptr) cart::hurt_player(game, 1, *host.synth, game.player_x, game.player_z);
+    return NOTHING;
+}
+
+// --- What the player sees and hears ---
+
+Answer hud(Host& host, const Args& args) {
+    host.game.message = args.count() > 0 ? args.text(1, MESSAGE_CHARS) : std::string();
+    return NOTHING;
+}
+
+Answer popup(Host& host, const Args& args) {
+    const float x = TRY(args.float32(1));
+    const float z = TRY(args.float32(2));
+    cart::push_popup(host.game, args.count() >= 3 ? args.text(3, 24) : std::string(), POPUP_COLOUR, x, z,
+                     cart::ground_height(host.game, x, z) + 1.6F);
+    return NOTHING;
+}
+
+Answer sfx(Host& host, const Args& args) {
+    if (host.synth != nullptr) host.synth->sfx_named(args.count() > 0 ? args.text(1, 24) : std::string());
+    return NOTHING;
+}
+
+Answer shake(Host& host, const Args& args) {
+    const float seconds = TRY(args.float32(1));
+    host.game.shake_timer = num::clamp(std::isnan(seconds) ? 0.0F : seconds, 0.0F, 1.0F);
+    host.game.shake_strength = std::fmax(host.game.shake_strength, 2.0F);
+    return NOTHING;
+}
+
+Answer sparkle(Host& host, const Args& args) {
+    const float x = TRY(args.float32(1));
+    const float z = TRY(args.float32(2));
+    cart::spawn_particles(host.game, SPARK_COLOUR, 8, x, z, cart::ground_height(host.game, x, z) + 0.4F);
+    return NOTHING;
+}
+
+Answer say(Host& host, const Args& args) {
+    host.game.say_box =
+        SayBox{args.count() > 0 ? args.text(1, 160) : std::string(), host.game.record.player.palette};
+    host.game.say_timer = 0;
+    return NOTHING;
+}
+
+// An effect that the renderer draws in this frame.
+Answer vfx(Host& host, const Args& args) {
+    CartGame& game = host.game;
+    if (game.voxel_cues.size() >= CUE_LIMIT) return fail("too many voxel cues");
+    std::array<float, 4> place;
+    for (size_t i = 0; i < place.size(); ++i) {
+        place[i] = TRY(args.float32(i + 2));
+        if (!(std::fabs(place[i]) < 1024)) return fail("invalid cue position");
+    }
+    const std::string what = script::to_display_string(args.at(1));
+    if (what == "life") {
+        place[2] = static_cast<float>(game.lives);
+        place[3] = static_cast<float>(game.record.player.lives);
+    }
+    game.voxel_cues.push_back({std::string(text::first_chars(what, 12)),
+                               args.count() >= 6 ? args.text(6, 26) : std::string(), place[0], place[1], place[2],
+                               place[3]});
+    return NOTHING;
+}
+
+// --- The world ---
+
+Answer map_w(Host& host, const Args&) { return ScriptValue(2 * host.game.record.arena.half_w); }
+Answer map_h(Host& host, const Args&) { return ScriptValue(2 * host.game.record.arena.half_h); }
+
+Answer walkable(Host& host, const Args& args) {
+    const float x = TRY(args.float32(1));
+    const float z = TRY(args.float32(2));
+    const CartRecord& record = host.game.record;
+    return ScriptValue(cart::in_arena(record, x, z, 0.35F) && !cart::is_blocked(record, x, z, 0.35F));
+}
+
+Answer dist(Host&, const Args& args) {
+    const Vec2 from{TRY(args.float32(1)), TRY(args.float32(2))};
+    const Vec2 to{TRY(args.float32(3)), TRY(args.float32(4))};
+    return ScriptValue(length(to - from));
+}
+
+// In the order of their names.
+constexpr std::array<Function, 30> GAME = {
+    px,    py,  set_player, btn, btnp,  time, each,  ex,      ey,  move_to, alive, remove,   spawn, kind, add_score,
+    score, win, lose,       hud, popup, sfx,  shake, sparkle, say, map_w,   map_h, walkable, dist,  hurt, vfx};
+
+} // namespace
+
+} // namespace script_api
+
+Result<ScriptValue> CartScriptHost::call(uint16_t function, std::span<const ScriptValue> arguments) {
+    using script_api::GAME, script_api::TOOLS;
+    size_t index = function;
+    if (game.record.custom) {
+        if (index < std::size(scene::VERB_NAMES)) return fail("Use scene functions inside bake/draw");
+        index -= std::size(scene::VERB_NAMES);
+    }
+    if (index >= GAME.size() + TOOLS.size()) return fail("Invalid game function");
+    const ScriptArgs args{cart::SCRIPT_FUNCTIONS[index], arguments};
+    return index < GAME.size() ? GAME[index](*this, args) : TOOLS[index - GAME.size()](*this, args);
+}
+
+namespace cart {
+
+std::optional<uint32_t> find_entity(const CartRecord& record, std::string_view name) {
+    for (uint32_t i = 0; i < record.entities.size(); ++i) {
+        if (text::equal_ignoring_case(record.entities[i].name, name)) return i;
+    }
+    return std::nullopt;
+}
+
+} // namespace cart

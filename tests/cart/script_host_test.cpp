@@ -1,0 +1,95 @@
+#include "engine/cart/cart_game.h"
+#include "engine/cart/play/play.h"
+#include "engine/cart/play/script_host.h"
+#include "engine/cart/read/load.h"
+#include "engine/codec/json.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// A cart whose script is `script`, with a coin, a template and a wall of tree.
+CartGame with_script(std::string_view script) {
+    std::string cart = R"({"id": "tools", "auto_scene": false, "player": {"x": 1, "y": 2}, "goal": {"kind": "script"},
+        "entities": [{"name": "Coin", "count": 1, "at": [[3, 0]]}, {"name": "Bat", "role": "foe", "count": 0}],
+        "levels": [{"title": "Two", "script": ""}], "script": )";
+    json::write_string(script, cart);
+    return CartGame(cart::load_cart(cart + "}").value());
+}
+
+void update(CartGame& game, HeldButtons held = {}) {
+    Synth synth;
+    const Buttons buttons{held, {}};
+    cart::run_script_update(game, buttons, synth, 0.1F);
+}
+
+} // namespace
+
+TEST(CartScript, ItsToolsAnswer) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"px() .. ' ' .. py()", "1 2"},
+        {"#each('coin') .. kind(0)", "1Coin"},
+        {"spawn('BAT', 2, 2)", "1"},
+        {"spawn('Bat', 5000, 2)", "nil"},
+        {"btn('a')", "false"},
+        {"recall('none', 4)", "4"},
+        {"sweep(0,0, 10,0, 5,0, 1)", "0.4"},
+        {"sweep(0,0, 1,0, 5,0, 1)", "nil"},
+        {"overlap(0,0,2,2, 2,0,2,2)", "true"},
+        {"grid_step({'..#', '.#.', '...'}, 1,1, 3,2)[2]", "2"},
+        {"grid_step({'.#.'}, 1,1, 3,1)", "nil"},
+        {"rotate(1, 0, 0)[1]", "1"},
+        {"steer(0, 3, 0.5)", "0.5"},
+        {"dist(0, 0, 3, 4)", "5"},
+        {"map_w()", "20"},
+    };
+    for (const auto& [call, result] : cases) {
+        const CartGame game = with_script(text::format("hud(tostring({}))", call));
+        EXPECT_EQ(game.message, result) << call;
+    }
+}
+
+TEST(CartScript, MistakesNameTheFunction) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"spawn('Wolf', 0, 0)", "spawn: no entity named 'Wolf' in this cart (add it to entities with count 0)"},
+        {"ex(9)", "ex: no thing with handle 9"},
+        {"tone('x')", ""}, // silent while a stage starts
+        {"dist(1, 2, 3)", "dist: argument 4 must be a number"},
+        {"rotate(1)", "rotate: expected finite number at 2"},
+        {"ui_rect(0, 0, 5, 5, 'red')", "Expected RRGGBB"},
+        {"for i = 1, 9 do ui_rect(0, 0, 360, 280, '#FF0000') end", "UI budget exceeded"},
+        {"remember('', 1)", "Save keys must be 1-48 bytes with finite values"},
+        {"ik2(0,0,1,1,0,1,1)", "ik2: lengths must be positive"},
+        {"grid_step({'..', '.'}, 1,1,1,1)", "grid_step: equal ASCII rows, width 1-32"},
+        {"vfx('a', 0/0, 0, 0, 0)", "invalid cue position"},
+    };
+    for (const auto& [call, error] : cases) {
+        const CartGame game = with_script(text::format("function start() {} end", call));
+        EXPECT_EQ(game.custom_error.value_or(""), *error == 0 ? "" : text::format("line 1: {}", error)) << call;
+    }
+}
+
+TEST(CartScript, AWonStageKeepsNothingOfTheOldScript) {
+    CartGame game = with_script("function update(dt) win() ex(7) end");
+    update(game);
+    EXPECT_EQ(game.stage, 1U);
+    EXPECT_FALSE(game.script);
+    EXPECT_FALSE(game.custom_error);
+}
+
+TEST(CartScript, AnErrorStopsTheScriptAndIsShown) {
+    CartGame game = with_script("function update(dt) if btnp('a') then remember('n', recall('n') + 1) else btn('z') end end");
+    update(game, {.a = true});
+    EXPECT_EQ(game.memory.at("n"), 1);
+    EXPECT_TRUE(game.script);
+    update(game);
+    EXPECT_FALSE(game.script);
+    EXPECT_TRUE(game.message.starts_with("Script error line 1: unknown button 'z'"));
+
+    std::string save;
+    game.write_save(save);
+    LoadedSave loaded{"", SnapshotReader(std::string_view(save).substr(0, save.size() - 1)), 1};
+    RenderContext context(0, 0, 0);
+    EXPECT_EQ(game.read_save(loaded, context).error().kind, SaveError::Kind::UnexpectedEnd);
+    EXPECT_EQ(game.memory.at("n"), 1);
+}
