@@ -1,0 +1,67 @@
+#include "engine/codec/json.h"
+#include "engine/render/render_context.h"
+#include "engine/scene/scene.h"
+#include "engine/script/interpreter.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+CompiledScene compile(std::string script, std::string_view settings = "{}") {
+    return scene::compile_scene(scene::read_spec(json::parse(settings).value(), std::move(script), 4).value()).value();
+}
+
+struct NoHost final : ScriptHost {
+    Result<ScriptValue> call(uint16_t, std::span<const ScriptValue>) override { return fail("no host"); }
+};
+
+// What a script's function gives now.
+double ask(CompiledScene& scene, std::string_view function) {
+    NoHost host;
+    return script::call_function(scene.program, function, {}, host).value().number();
+}
+
+} // namespace
+
+TEST(Scene, DrawsWithTheSameRandomNumbersAndGivesTheScriptItsOwnBack) {
+    RenderContext context(12, 1.05F, -0.32F);
+    CompiledScene scene = compile("function draw(t) seen = math.random() end function look() return seen end "
+                                  "function roll() return math.random() end");
+    ASSERT_TRUE(scene::bake(scene, context, true));
+    const uint64_t state = scene.program.random_state;
+    ASSERT_TRUE(scene::draw_frame(scene, context, 0));
+    const double first = ask(scene, "look");
+    EXPECT_EQ(scene.program.random_state, state);
+    EXPECT_NE(ask(scene, "roll"), ask(scene, "roll"));
+    ASSERT_TRUE(scene::draw_frame(scene, context, 0.5F));
+    EXPECT_EQ(ask(scene, "look"), first);
+}
+
+TEST(Scene, AFailedBakeSaysWhyAndLeavesThePaper) {
+    RenderContext context(12, 1.05F, -0.32F);
+    CompiledScene scene = compile("function bake() group('a') missing() end",
+                                  R"({"paper": [10, 20, 30], "camera": {"scale": 60}})");
+    EXPECT_FALSE(scene::bake(scene, context, true));
+    EXPECT_TRUE(scene.last_error.value().starts_with("line 1: "));
+    EXPECT_EQ(context.static_colour[0], colour::pixel(10, 20, 30));
+    EXPECT_EQ(context.zoom, 48);
+}
+
+TEST(Scene, ParametersReachTheScriptThatNamesThem) {
+    CompiledScene scene =
+        compile("function speed() return P.speed end", R"({"params": {"speed": {"value": 3, "min": 0, "max": 9}}})");
+    RenderContext context(12, 1.05F, -0.32F);
+    ASSERT_TRUE(scene::bake(scene, context, true));
+    EXPECT_EQ(ask(scene, "speed"), 3);
+}
+
+TEST(Scene, EveryEngineShowsItsPaperWithoutADrawFunction) {
+    for (uint8_t engine = 0; engine < 4; ++engine) {
+        RenderContext context(12, 1.05F, -0.32F);
+        CompiledScene scene = compile("", R"({"paper": [200, 180, 160]})");
+        scene.spec.engine = engine;
+        ASSERT_TRUE(scene::bake(scene, context, true)) << int{engine};
+        ASSERT_TRUE(scene::draw_frame(scene, context, 0)) << int{engine};
+        EXPECT_NE(context.frame_colour.at(180, 200) & 0xFFFFFF, 0U) << int{engine};
+    }
+}
