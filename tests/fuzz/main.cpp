@@ -4,6 +4,7 @@
 //
 // Inputs start from the files in tests/fuzz/samples/TARGET. Each depends on its own seed alone, so the one that
 // breaks something is made again by the command that the report names.
+#include "tests/fuzz/json_changes.h"
 #include "tests/fuzz/targets.h"
 
 #include "engine/base/file.h"
@@ -16,19 +17,6 @@
 #include <vector>
 
 namespace {
-
-struct Random {
-    uint64_t state;
-
-    uint64_t next() {
-        uint64_t x = state += 0x9E3779B97F4A7C15;
-        x = (x ^ x >> 30) * 0xBF58476D1CE4E5B9;
-        x = (x ^ x >> 27) * 0x94D049BB133111EB;
-        return x ^ x >> 31;
-    }
-    // 0 to `end` - 1; 0 when there is nothing to choose from.
-    size_t below(size_t end) { return end == 0 ? 0 : static_cast<size_t>(next() % end); }
-};
 
 using Samples = std::vector<std::string>;
 
@@ -43,19 +31,19 @@ Samples load_samples(std::string_view target) {
     return samples;
 }
 
-std::string random_bytes(Random& random) {
+std::string random_bytes(Chooser& random) {
     std::string out(random.below(40), '\0');
     for (char& byte : out) byte = static_cast<char>(random.next());
     return out;
 }
 
 // A short piece of any sample, or of the input itself: keywords, brackets and headers turn up where none belong.
-std::string piece_of(std::string_view text, Random& random) {
+std::string piece_of(std::string_view text, Chooser& random) {
     const size_t start = random.below(text.size());
     return std::string(text.substr(start, 1 + random.below(random.below(8) == 0 ? 400 : 12)));
 }
 
-void mutate(std::string& input, const Samples& samples, Random& random) {
+void mutate(std::string& input, const Samples& samples, Chooser& random) {
     const size_t at = random.below(input.size());
     const size_t few = 1 + random.below(random.below(8) == 0 ? 400 : 6);
     switch (random.below(8)) {
@@ -83,8 +71,9 @@ void mutate(std::string& input, const Samples& samples, Random& random) {
     }
 }
 
-std::string make_input(const Samples& samples, uint64_t seed) {
-    Random random{seed};
+std::string make_input(const FuzzTarget& target, const Samples& samples, uint64_t seed) {
+    Chooser random{seed};
+    if (target.takes_json && random.below(4) > 0) return change_json(samples, random);
     if (random.below(16) == 0) return random_bytes(random);
     std::string input = samples[random.below(samples.size())];
     for (size_t changes = 1 + random.below(random.below(4) == 0 ? 30 : 4); changes > 0; --changes) {
@@ -100,7 +89,7 @@ bool run_inputs(const FuzzTarget& target, uint64_t count, uint64_t seed, volatil
     if (child == 0) {
         for (uint64_t i = 0; i < count; ++i) {
             if (i % 256 == 0) ::alarm(60); // an input that never ends counts as a failure
-            target.run(make_input(samples, seed + i));
+            target.run(make_input(target, samples, seed + i));
             done = i + 1;
         }
         ::_exit(0);
