@@ -8,6 +8,8 @@
 
 #include <initializer_list>
 
+struct TownResult; // engine/arch/town.h
+
 namespace cart {
 
 // What a cart is to the cart around it.
@@ -75,6 +77,11 @@ void read_music(CartReader& reader);
 
 void read_scene(CartReader& reader);
 void read_script(CartReader& reader); // makes a fully scripted cart one that only its script plays
-void merge_town(CartReader& reader);  // builds the town of the world plan
+
+// --- The town of the world plan ---
+
+void grow_town(CartReader& reader);
+// Puts what the town generator made behind the cart's own things.
+void add_town(CartRecord& record, TownResult town);
 
 } // namespace cart

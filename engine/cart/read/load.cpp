@@ -60,7 +60,7 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
 
     read_scene(reader);
     read_script(reader);
-    merge_town(reader);
+    grow_town(reader);
     return record;
 }
 

@@ -181,10 +181,7 @@ void append(std::vector<Item>& list, std::vector<Item>&& more) {
 
 } // namespace
 
-void merge_town(CartReader& reader) {
-    CartRecord& record = reader.record;
-    if (!record.world) return;
-    TownResult town = arch::build_town(*record.world, record);
+void add_town(CartRecord& record, TownResult town) {
     renumber_doors(town.props, record.interiors.size());
     for (CartRecord& interior : town.interiors) renumber_doors(interior.props, record.interiors.size());
     append(record.props, std::move(town.props));
@@ -192,6 +189,12 @@ void merge_town(CartReader& reader) {
     record.paths = std::move(town.paths);
     record.slabs = std::move(town.slabs);
     record.waters = std::move(town.waters);
+}
+
+void grow_town(CartReader& reader) {
+    CartRecord& record = reader.record;
+    if (!record.world) return;
+    add_town(record, arch::build_town(*record.world, record));
     if (record.engine == RenderEngine::voxel) raise_hills(*record.world, record.terrain);
     if (json::get(reader.json, "decor").is_null()) record.decor_count = 0;
 }

@@ -1,0 +1,92 @@
+#include "engine/cart/read/load.h"
+
+#include "engine/codec/json.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string error_of(const Result<CartRecord>& cart) { return cart ? "" : cart.error(); }
+
+// An object with `count` scripts of no text.
+std::string modules(size_t count) {
+    std::string json = "{\"modules\": {";
+    for (size_t i = 0; i < count; ++i) json += text::format("{}\"m{}\": \"\"", i > 0 ? "," : "", i);
+    return json + "}}";
+}
+
+TEST(LoadCart, RefusesWhatIsNoGame) {
+    constexpr const char* MODULES = "modules: use up to 32 named scripts or arrays of lines";
+    for (const auto& [json, error] : std::vector<std::pair<std::string, std::string>>{
+             {"[1, 2]", "cartridge must be a JSON object"},
+             {"{\"title\": ", json::parse("{\"title\": ").error()},
+             {R"({"type": "Scene"})", "expected a game cartridge, got type 'scene'"},
+             {R"({"type": " Game "})", ""},
+             {R"({"type": 5, "modules": null})", ""},
+             {modules(32), ""},
+             {modules(33), MODULES},
+             {R"({"modules": {"": "x"}})", MODULES},
+             {"{\"modules\": {\"" + std::string(49, 'n') + "\": \"\"}}", MODULES},
+             {R"({"modules": {"a": 5}})", MODULES},
+             {R"({"modules": {"a": ["x", 5]}})", MODULES},
+             {R"({"modules": ["x"]})", "modules must be a named object"},
+         }) {
+        EXPECT_EQ(error_of(cart::load_cart(json)), error) << json;
+    }
+}
+
+TEST(LoadCart, TriesTheScriptOfFullyScriptedCartsOnly) {
+    EXPECT_EQ(error_of(cart::load_cart(R"({"script": "x = = 1"})")), "");
+    EXPECT_TRUE(error_of(cart::load_cart(R"({"script": "x = = 1", "script_mode": "custom"})")).starts_with("line 1: "));
+    EXPECT_EQ(error_of(cart::load_cart(R"({"script_mode": "custom", "script": "function draw() box(0,0,0,1,1,1) end"})")),
+              "");
+    EXPECT_EQ(error_of(cart::load_cart(
+                  R"({"script_mode": "custom", "art": {"materials": {"wall": {"pattern": "stucco"}}}})")),
+              "Invalid game art settings");
+}
+
+TEST(LoadCart, GivesLevelsWhatTheyLeaveOut) {
+    const Result<CartRecord> loaded = cart::load_cart(R"({
+        "title": "Outer", "arena": {"half_w": 20}, "weather": "snow",
+        "levels": [{}, {"title": "Second", "arena": null, "levels": [{}]}, 5, {}, {}, {}, {}, {}],
+        "interiors": [{}, {}, {}, {}, {}]})");
+    ASSERT_TRUE(loaded);
+    ASSERT_EQ(loaded->levels.size(), 6u);
+    EXPECT_EQ(loaded->interiors.size(), 4u);
+    EXPECT_EQ(loaded->levels[0].title, "Outer");
+    const CartRecord& second = loaded->levels[1];
+    EXPECT_EQ(second.title, "Second");
+    EXPECT_EQ(second.arena.half_w, 20);
+    EXPECT_EQ(second.weather, WeatherKind::snow);
+    EXPECT_TRUE(second.levels.empty());
+    EXPECT_EQ(loaded->levels[2].title, "Outer") << "an element that is no object takes everything from outside";
+}
+
+TEST(LoadCart, KeepsRoomsPlain) {
+    const Result<CartRecord> loaded = cart::load_cart(R"({
+        "title": "Village", "terrain": {"slopes": [{}]},
+        "levels": [{"entities": [{"role": "hero"}]}],
+        "interiors": [{"entities": [{"role": "hero"}]}]})");
+    ASSERT_TRUE(loaded);
+    EXPECT_TRUE(loaded->levels[0].tactics);
+    EXPECT_TRUE(loaded->levels[0].auto_scene);
+    const CartRecord& room = loaded->interiors[0];
+    EXPECT_FALSE(room.tactics) << "nothing builds a board in a room";
+    EXPECT_EQ(room.entities.size(), 1u);
+    EXPECT_FALSE(room.auto_scene);
+    EXPECT_TRUE(room.props.empty());
+    EXPECT_TRUE(room.terrain.hills.empty());
+}
+
+TEST(LoadCart, GivesScriptsTheirFunctions) {
+    const auto first_call = [](bool custom) {
+        CartRecord cart;
+        cart.custom = custom;
+        cart.script = "return px()";
+        const Result<ScriptProgram> program = cart::compile_cart_script(cart);
+        return program->global_values[program->globals.find("px")->second].native_index().value();
+    };
+    EXPECT_EQ(first_call(true), first_call(false) + 52) << "the scene's verbs come first";
+}
+
+} // namespace
