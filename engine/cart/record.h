@@ -10,6 +10,7 @@
 #include "engine/figure/outfit.h"
 #include "engine/kit/prefab.h"
 #include "engine/kit/shapes.h"
+#include "engine/kit/weather.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
@@ -214,7 +215,6 @@ struct WaterRibbon {
 
 // --- Modes ---
 
-enum class WeatherKind : uint8_t { clear, rain, storm, snow, petals, leaves, fireflies, embers, fog };
 enum class CartMode : uint8_t { plain, boat, heist, cricket };
 enum class WaveMode : uint8_t { none, arcade, survivor };
 enum class TimeOfDay : uint8_t { night, sunset, day };

@@ -39,7 +39,7 @@ TEST(CartModes, ReadTheBiomeOfThisCartAlone) {
     const CartRecord level = read_inner_blocks(CartPlace::level, R"({"custom_biome": "sky", "weather": "fog"})",
                                                R"({"weather": null})", cart::read_weather);
     EXPECT_EQ(level.custom_biome, std::nullopt);
-    EXPECT_EQ(level.weather, WeatherKind::fog);
+    EXPECT_EQ(level.weather, WeatherKind::mist);
 }
 
 TEST(CartModes, ReadDecorOrTakeItFromTheGround) {

@@ -23,7 +23,7 @@ constexpr Words<Weather> WEATHERS[] = {
     {{WeatherKind::leaves, TimeOfDay::sunset, SurfaceCover::none}, "leaves autumn"},
     {{WeatherKind::fireflies, TimeOfDay::night, SurfaceCover::none}, "fireflies"},
     {{WeatherKind::embers, TimeOfDay::day, SurfaceCover::none}, "embers ash"},
-    {{WeatherKind::fog, TimeOfDay::day, SurfaceCover::none}, "fog mist"},
+    {{WeatherKind::mist, TimeOfDay::day, SurfaceCover::none}, "fog mist"},
 };
 
 constexpr Words<TimeOfDay> TIMES[] = {

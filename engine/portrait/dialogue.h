@@ -1,0 +1,13 @@
+// The speech box over a running game, and a screen that shows off the portraits.
+#pragma once
+
+#include "engine/portrait/portrait.h"
+#include "engine/render/canvas.h"
+
+namespace portrait {
+
+// The box stands at the bottom of the frame. The line types itself out while the portrait speaks.
+void draw_dialogue(Canvas& canvas, const DialogueView& view);
+void draw_gallery(Canvas& canvas);
+
+} // namespace portrait
