@@ -12,19 +12,19 @@ struct RenderContext;
 // A long boat of any heading. Heights are above the water.
 struct GondolaHull {
     float length = 0;
-    Vec2 centre;
-    Vec2 forward; // unit vectors
-    Vec2 side;
+    Vec2 centre{};
+    Vec2 forward{}; // unit vectors
+    Vec2 side{};
     float bob = 0;
     float roll = 0; // height gained per unit toward `side`
-    Ramp bench_ramp;
-    Ramp hull_ramp;
-    Ramp floor_ramp;
+    Ramp bench_ramp{};
+    Ramp hull_ramp{};
+    Ramp floor_ramp{};
 };
 
 // Blades that turn in an upright plane: x-z or y-z.
 struct TurningBlades {
-    Vec3 hub;
+    Vec3 hub{};
     bool along_x = true;
     int count = 4;
     float length = 1;

@@ -15,16 +15,16 @@ enum class PortraitExpression : uint8_t { neutral, happy, determined, surprised,
 
 // A character and what it says.
 struct DialogueView {
-    std::string text;
-    std::string name;
+    std::string text{};
+    std::string name{};
     float t = 0;      // seconds since the line began
     uint8_t side = 0; // of the speech box where the portrait stands: 0 left, looking right; else right, looking left
     PortraitStyle style = PortraitStyle::hero;
     PortraitExpression expression = PortraitExpression::neutral;
-    RGB shirt;
-    RGB trim;
-    RGB hair;
-    RGB skin;
+    RGB shirt{};
+    RGB trim{};
+    RGB hair{};
+    RGB skin{};
 };
 
 namespace portrait {
