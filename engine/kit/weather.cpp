@@ -14,7 +14,9 @@ constexpr auto VIEW_WIDTH = float{FRAME_WIDTH}, VIEW_HEIGHT = float{FRAME_HEIGHT
 
 // Goes `percent` of the way to another colour, each channel rounded toward its lower value.
 constexpr uint32_t tinted(uint32_t pixel, uint32_t toward, uint32_t percent) {
-    const auto channel = [percent](uint32_t from, uint32_t to) { return (from * (100 - percent) + to * percent) / 100; };
+    const auto channel = [percent](uint32_t from, uint32_t to) {
+        return (from * (100 - percent) + to * percent) / 100;
+    };
     return colour::pixel(channel(colour::red(pixel), colour::red(toward)),
                          channel(colour::green(pixel), colour::green(toward)),
                          channel(colour::blue(pixel), colour::blue(toward)));
