@@ -7,9 +7,14 @@
 #include "engine/figure/held_item.h"
 #include "engine/figure/outfit.h"
 #include "engine/figure/pose.h"
+#include "engine/kit/caption.h"
 #include "engine/kit/creatures.h"
+#include "engine/kit/greenery.h"
+#include "engine/kit/hangings.h"
 #include "engine/kit/hats.h"
 #include "engine/kit/prefab.h"
+#include "engine/kit/solids.h"
+#include "engine/kit/street_parts.h"
 #include "engine/kit/tabby.h"
 #include "engine/kit/vehicles.h"
 #include "engine/render/colour.h"
@@ -157,7 +162,76 @@ void paint_scene_hat(RenderContext& context, int cell) {
                   colour::rgb(226, 184, 84));
 }
 
+// --- What scenes build their streets with ---
+
+constexpr int PARTS = std::size(kit::STREET_PARTS);
+
+void paint_street_part(RenderContext& context, int cell) {
+    SampleCount samples;
+    PartOptions options;
+    options.axis_x = cell < PARTS;
+    options.trim = !options.axis_x;
+    options.yaw = options.axis_x ? 0.0F : 2.4F;
+    const std::string_view name = kit::STREET_PARTS[cell % PARTS];
+    const Vec3 at = name == "awning" ? Vec3{0, 0, 2.5F} : name == "stairs" ? Vec3{2, 0, 0} : Vec3{};
+    kit::draw_street_part(context, samples, name, at, options);
+}
+
+constexpr RGB CLOTHS[] = {{208, 92, 80}, {232, 188, 84}, {102, 158, 136}, {104, 148, 182}};
+constexpr kit::HangingLine CLOTHES_LINE = {{-2.4F, 2.4F, 2.4F}, {2.4F, -2.4F, 2.4F}, 0.3F};
+
+void paint_cloth(RenderContext& context, ClothShape shape) {
+    kit::draw_hanging_cloth(context,
+                            {.z = 2.5F, .width = 1.6F, .height = 1.8F, .wind = 0.5F, .colour = CLOTHS[0],
+                             .colour2 = {244, 238, 224}, .shape = shape, .along_x = true, .striped = true}, 0.4F);
+}
+
+constexpr void (*SCENERY[])(RenderContext& context) = {
+    [](RenderContext& context) { kit::draw_cable(context, CLOTHES_LINE, colour::rgb(40, 40, 46)); },
+    [](RenderContext& context) { kit::draw_bunting(context, CLOTHES_LINE, CLOTHS, 0.4F); },
+    [](RenderContext& context) { kit::draw_laundry_line(context, CLOTHES_LINE, CLOTHS, 0.4F, 0.5F); },
+    [](RenderContext& context) { paint_cloth(context, ClothShape::flag); },
+    [](RenderContext& context) { paint_cloth(context, ClothShape::pointed_hem); },
+    [](RenderContext& context) {
+        SampleCount samples;
+        kit::draw_marquee_bulbs(context, samples,
+                                {.from = -2, .to = 2, .bottom = 0.5F, .top = 2.5F, .lit = colour::rgb(255, 248, 210),
+                                 .dim = colour::rgb(236, 178, 84)}, 4, 0);
+    },
+    [](RenderContext& context) {
+        SampleCount samples;
+        context.draw_box(colour::rgb(120, 100, 80), -2.2F, -0.2F, 0.8F, 2.2F, 0, 2.2F, 1);
+        kit::draw_caption_3d(context, samples, {false, 0, -2, 2, 1, 2}, "Cafe", colour::rgb(250, 244, 220),
+                             colour::rgb(50, 40, 30));
+    },
+    [](RenderContext& context) {
+        SampleCount samples;
+        kit::draw_gable_roof(context, samples,
+                             {-1.5F, -1.5F, 1.5F, 1.5F, 0, 1, 1, colour::rgb(150, 190, 200), colour::rgb(120, 160, 176),
+                              colour::rgb(236, 236, 228)});
+    },
+    [](RenderContext& context) {
+        SampleCount samples;
+        constexpr float RADII[] = {0.5F, 0.9F, 0.4F, 0.3F, 0.6F};
+        kit::draw_lathe(context, samples, {colour::rgb(190, 104, 74), {}, 0.72F}, RADII, {}, 2);
+    },
+    [](RenderContext& context) {
+        SampleCount samples;
+        kit::draw_foliage(context, samples, {{}, 1, 1.2F, colour::rgb(100, 126, 78), colour::rgb(222, 128, 136)});
+    },
+    [](RenderContext& context) {
+        SampleCount samples;
+        kit::draw_vines(context, samples,
+                        {false, 0, -1.5F, 1.5F, 2.6F, 2, colour::rgb(100, 126, 78), colour::rgb(58, 84, 62),
+                         {{colour::rgb(150, 110, 190), colour::rgb(190, 150, 220)}}});
+    },
+};
+
+void paint_scenery(RenderContext& context, int cell) { SCENERY[cell](context); }
+
 constexpr Sheet SHEETS[] = {
+    {"street-parts", paint_street_part, 2 * PARTS, 7, 76, 80, 14},
+    {"scenery", paint_scenery, static_cast<int>(std::size(SCENERY)), 6, 88, 84, 12},
     {"creatures", paint_creature, 2 * (CREATURES + 2), 6, 64, 60, 15},
     {"vehicles", paint_vehicle, 6, 6, 64, 64, 16},
     {"hats", paint_scene_hat, 10, 10, 34, 64, 16},

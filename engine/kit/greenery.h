@@ -13,11 +13,11 @@ struct RenderContext;
 namespace kit {
 
 struct Foliage {
-    Vec3 at; // the middle of its underside
+    Vec3 at{}; // the middle of its underside
     float size = 1;
     float height = 1;
     uint32_t leaf = 0;
-    std::optional<uint32_t> flower;
+    std::optional<uint32_t> flower{};
     uint32_t seed = 7;
 };
 void draw_foliage(RenderContext& context, SampleCount& samples, const Foliage& foliage);
@@ -32,7 +32,7 @@ struct Vines {
     float length = 1;
     uint32_t leaf = 0;
     uint32_t leaf2 = 0;
-    std::optional<std::array<uint32_t, 2>> flowers;
+    std::optional<std::array<uint32_t, 2>> flowers{};
     uint32_t seed = 5;
 };
 void draw_vines(RenderContext& context, SampleCount& samples, const Vines& vines);

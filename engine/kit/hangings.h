@@ -20,8 +20,8 @@ struct ClothRecord {
     float height = 1;
     float phase_offset = 0; // in radians
     float wind = 0;         // from 0 to about 1.2
-    RGB colour;
-    RGB colour2; // of the stripes
+    RGB colour{};
+    RGB colour2{}; // of the stripes
     ClothShape shape = ClothShape::rectangle;
     bool along_x = false; // the top edge runs along x, else along y
     bool striped = false;

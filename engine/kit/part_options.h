@@ -8,10 +8,10 @@
 #include <optional>
 
 struct PartOptions {
-    std::optional<Vec3> to;        // where a part that spans something ends
-    std::optional<uint32_t> color; // 24 bits, red lowest
-    std::optional<uint32_t> color2;
-    std::optional<uint32_t> accent;
+    std::optional<Vec3> to{};        // where a part that spans something ends
+    std::optional<uint32_t> color{}; // 24 bits, red lowest
+    std::optional<uint32_t> color2{};
+    std::optional<uint32_t> accent{};
     float yaw = 0;
     float scale = 1;
     float h = 0;

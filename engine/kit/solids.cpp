@@ -1,8 +1,11 @@
 #include "engine/kit/solids.h"
 
 #include "engine/base/number.h"
+#include "engine/render/ink_tag.h"
+#include "engine/render/sample.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace kit {
 
@@ -13,6 +16,51 @@ float profile_at(std::span<const float> radii, float t) {
     const size_t below = std::min<size_t>(num::to_u32(place), radii.size() - 2);
     const float part = place - static_cast<float>(below);
     return (1 - part) * radii[below] + part * radii[below + 1];
+}
+
+void draw_lathe(RenderContext& context, SampleCount& samples, const LatheStyle& style, std::span<const float> radii,
+                Vec3 foot, float height) {
+    float widest = 0.05F;
+    for (const float radius : radii) widest = std::fmax(widest, radius);
+    const uint64_t cost =
+        num::to_u64(context.zoom * context.zoom * std::fmax(height, 0.1F) * (2 * widest) * 1.6F);
+    if (!samples.admit(cost)) return;
+    samples.charge(cost);
+    const InkScope ink(context, material_ink_tag(context, style.colour, style.ink));
+    const uint8_t material = style.material ? static_cast<uint8_t>(*style.material) : NO_MATERIAL;
+    context.draw_lathe(style.colour, material, [&](float t) { return profile_at(radii, t); }, foot.x, foot.y, foot.z,
+                       height);
+}
+
+void draw_gable_roof(RenderContext& context, SampleCount& samples, const GableRoof& roof) {
+    const float step = context.perspective > 0 ? 0.026F : 0.036F;
+    const float eaves = roof.z + roof.wall;
+    const Steps xs(roof.x0, roof.x1, step), ys(roof.y0, roof.y1, step), zs(roof.z, eaves, step);
+    if (!samples.admit(num::to_u64(ys.count() * (xs.count() + zs.count())))) return;
+
+    const InkScope ink(context, INK_NEVER);
+    const Camera camera = context;
+    const auto sample = [&](float x, float y, float z, auto shade) {
+        splat(context, camera.project(x, y, z), [&] { return shade() | colour::OPAQUE; });
+        ++samples.plotted;
+    };
+    const auto on_seam = [&](float y) { // they run up the slopes, evenly spaced along the ridge
+        const float place = (y - roof.y0) / 0.95F;
+        return place - num::floor(place) < 0.08F;
+    };
+    const float ridge = (roof.x0 + roof.x1) / 2, half = std::fmax((roof.x1 - roof.x0) / 2, 0.1F);
+    for (float x = xs.start; x <= xs.end; x += step) {
+        const float out = std::fmin(std::fabs(x - ridge) / half, 1.0F); // 0 at the ridge, 1 at the eaves
+        const bool banded = out < 0.08F || out > 0.92F;
+        const uint32_t slope = x > ridge ? roof.near_slope : roof.far_slope;
+        for (float y = ys.start; y <= ys.end; y += step) {
+            sample(x, y, eaves + roof.rise * (1 - out), [&] { return banded || on_seam(y) ? roof.seam : slope; });
+        }
+    }
+    for (float y = ys.start; y <= ys.end; y += step) {
+        const uint32_t colour = on_seam(y) ? roof.seam : roof.near_slope;
+        for (float z = zs.start; z <= zs.end; z += step) sample(roof.x1, y, z, [&] { return colour; });
+    }
 }
 
 } // namespace kit

@@ -3,27 +3,13 @@
 #include "engine/kit/hats.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
-#include "engine/render/render_context.h"
+#include "tests/kit/drawn.h"
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <limits>
-#include <memory>
 
 namespace {
-
-struct Drawn {
-    std::unique_ptr<RenderContext> context = std::make_unique<RenderContext>(0.0F, 0.0F, 0.0F);
-    SampleCount samples;
-    bool known = false;
-
-    bool has_tag(uint32_t tag) const { return std::ranges::count(context->frame_tags, tag) > 0; }
-    bool empty() const {
-        return std::ranges::all_of(context->frame_depth, [](float depth) { return depth < EMPTY_BELOW; });
-    }
-    bool looks_like(const Drawn& other) const { return context->frame_colour == other.context->frame_colour; }
-};
 
 Drawn vehicle(std::string_view kind, float degrees = 0, uint32_t outer_tag = 0) {
     Drawn drawn;
