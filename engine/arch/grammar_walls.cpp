@@ -1,0 +1,258 @@
+// Walls with gates where paths cross them, and courtyards.
+#include "engine/arch/grammar.h"
+#include "engine/base/text.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace arch {
+
+namespace {
+
+struct WallLook {
+    RGB color;
+    MaterialKind material = MaterialKind::stone;
+};
+
+CartProp wall_prop(const TownWall& wall, const WallLook& look, CartProp prop) {
+    prop.color = look.color;
+    prop.material = look.material;
+    prop.condition = prop_condition(wall.condition);
+    return prop;
+}
+
+CartProp wall_pillar(const WallLook& look, Vec2 at, float width, float h) {
+    CartProp prop = town_prop(PropKind::pillar, at.x, at.y, {width, width, h}, look.color);
+    prop.material = look.material;
+    return prop;
+}
+
+// How far the building at an end of the wall reaches toward it; nothing when none stands there.
+struct EndBuilding {
+    Vec2 center;
+    float reach = 0;
+};
+std::optional<EndBuilding> building_at(const Site& site, Vec2 end) {
+    for (const BuildingMass& mass : site.masses) {
+        const float half = std::fmax(mass.w, mass.d) / 2;
+        if (std::hypot(mass.x - end.x, mass.y - end.y) > half + 1.2F) continue;
+        return EndBuilding{{mass.x, mass.y}, 0.88F * half};
+    }
+    return std::nullopt;
+}
+
+struct Gate {
+    float at = 0;   // both as fractions of the segment
+    float half = 0;
+};
+
+std::vector<Gate> find_gates(const WorldPlan& plan, Vec2 a, Vec2 b, float length) {
+    std::vector<Gate> gates;
+    const auto inside = [](float t) { return t >= -0.0001F && t <= 1.0001F; };
+    for_each_path_segment(plan, [&](const TownPath& path, Vec2 from, Vec2 to) {
+        const auto crossing = cross_segments(a, b, from, to);
+        if (!crossing || !inside(crossing->first) || !inside(crossing->second)) return;
+        const Gate gate{num::clamp(crossing->first, 0.0F, 1.0F),
+                        std::fmin(0.45F, (path.width * 0.5F + 0.65F) / length)};
+        const bool taken = std::ranges::any_of(
+            gates, [&](const Gate& other) { return std::fabs(other.at - gate.at) < 1.8F * gate.half; });
+        if (!taken) gates.push_back(gate);
+    });
+    std::ranges::stable_sort(gates, {}, &Gate::at);
+    return gates;
+}
+
+void build_piece(Site& site, const TownWall& wall, const WallLook& look, Vec2 a, Vec2 b) {
+    const Vec2 center = mix(a, b, 0.5F);
+    const float w = std::fmax(std::fabs(b.x - a.x), wall.thickness);
+    const float d = std::fmax(std::fabs(b.y - a.y), wall.thickness);
+    site.index.insert(center.x, center.y, w / 2, d / 2, BoxTag::wall);
+    CartProp prop = wall_prop(wall, look, solid_prop(PropKind::wall, center.x, center.y, {w, d, wall.h}, {}));
+    prop.battlements = wall.battlements;
+    site.props.push_back(prop);
+}
+
+void build_gate(Site& site, const TownWall& wall, const WallLook& look, Vec2 at, bool along_x, float length,
+                const std::string& name) {
+    const float w = along_x ? length : wall.thickness;
+    const float d = along_x ? wall.thickness : length;
+    site.index.insert(at.x, at.y, w / 2, d / 2, BoxTag::gate);
+    const float h = num::clamp(wall.h, 2.0F, 3.2F);
+    site.props.push_back(wall_prop(wall, look, town_prop(PropKind::arch, at.x, at.y, {w, d, h}, {})));
+    const Vec2 out = along_x ? Vec2{0, 1} : Vec2{1, 0};
+    const Vec2 axis = along_x ? Vec2{1, 0} : Vec2{0, 1};
+    for (const float side : {-1.0F, 1.0F}) {
+        site.anchors.push_back({name + (side < 0 ? "_l" : "_r"), at + out * (side * (length / 2 + 0.55F)), axis,
+                                wall.condition, AnchorKind::gate, BuildingPurpose::gatehouse});
+    }
+}
+
+void build_segment(Site& site, const TownWall& wall, const WallLook& look, size_t number) {
+    const Vec2 corner = wall.points[number];
+    Vec2 a = corner;
+    Vec2 b = wall.points[number + 1];
+    const float full = length(b - a);
+    if (!(full >= 0.8F)) return;
+    const Vec2 along = (b - a) * (1 / full);
+    const auto from = building_at(site, a);
+    const auto to = building_at(site, b);
+    if (from) a = from->center + along * from->reach;
+    if (to) b = to->center - along * to->reach;
+    // Measured along the wall: between two ends in one building nothing is left.
+    const Vec2 rest = b - a;
+    if (rest.x * along.x + rest.y * along.y < 0.9F) return;
+    if (from) site.props.push_back(wall_pillar(look, a, 0.62F, wall.h + 0.25F));
+    if (to) site.props.push_back(wall_pillar(look, b, 0.62F, wall.h + 0.25F));
+
+    const float trimmed = length(rest);
+    const bool along_x = std::fabs(rest.x) >= std::fabs(rest.y);
+    const auto piece = [&](float start, float end) {
+        if ((end - start) * trimmed >= 0.75F) build_piece(site, wall, look, mix(a, b, start), mix(a, b, end));
+    };
+    const std::vector<Gate> gates = find_gates(site.plan, a, b, trimmed);
+    float done = 0;
+    for (const Gate& gate : gates) {
+        piece(done, gate.at - gate.half);
+        done = gate.at + gate.half;
+    }
+    piece(done, 1);
+    for (size_t i = 0; i < gates.size(); ++i) {
+        build_gate(site, wall, look, mix(a, b, gates[i].at), along_x,
+                   num::clamp(trimmed * 2 * gates[i].half, 2.2F, 3.6F),
+                   text::format("{}_g{}_{}", wall.id, number, i));
+    }
+    if (number > 0) {
+        CartProp pillar = wall_pillar(look, corner, wall.thickness + 0.25F, wall.h + 0.2F);
+        pillar.solid = true;
+        site.props.push_back(pillar);
+        site.anchors.push_back({text::format("{}_corner_{}", wall.id, number), corner,
+                                along_x ? Vec2{1, 0} : Vec2{0, 1}, wall.condition, AnchorKind::wall_corner, BuildingPurpose::manor});
+    }
+    if (wall.condition == Condition::ruined) {
+        site.anchors.push_back({text::format("{}_ruin_{}", wall.id, number), mix(a, b, 0.5F),
+                                along_x ? Vec2{0, 1} : Vec2{1, 0}, Condition::ruined, AnchorKind::ruin,
+                                BuildingPurpose::manor});
+    }
+}
+
+// --- Courtyards ---
+
+enum EdgeStyle : uint8_t { COLONNADE, PLAIN, RUINED };
+
+// The bays of one edge; each has a door in the middle.
+std::vector<FacadeTile> edge_bays(const Site& site, const Courtyard& yard, uint32_t count, uint64_t rule) {
+    if (!is_written(wfc::solve_facade_row) || !is_written(wfc::facade_pattern)) return {};
+    const uint8_t style = yard.condition == Condition::ruined ? RUINED : yard.colonnade ? COLONNADE : PLAIN;
+    if (!site.plan.use_wfc) return wfc::facade_pattern(count, style, count / 2);
+    return wfc::solve_facade_row(count, style, count / 2, site.stream(rule, yard.id).state);
+}
+
+void build_edges(Site& site, const Courtyard& yard) {
+    const auto bays = [](float size, int32_t most) {
+        return static_cast<uint32_t>(num::clamp(num::round_to_i32(size / 2.6F), 4, most));
+    };
+    const uint32_t across = bays(yard.w, 9);
+    const uint32_t deep = bays(yard.d, 7);
+    const float left = yard.x - yard.w / 2;
+    const float back = yard.y - yard.d / 2;
+    const std::vector<FacadeTile> north = edge_bays(site, yard, across, 0xA6FC6809429FA2E6);
+    const std::vector<FacadeTile> west = edge_bays(site, yard, deep, 0xAED91374E7DADF8A);
+    const float bay_w = yard.w / static_cast<float>(across);
+    const float bay_d = yard.d / static_cast<float>(deep);
+    for (uint32_t i = 0; i < north.size(); ++i) {
+        place_wall_feature(site, north[i], true, yard.condition, left + (static_cast<float>(i) + 0.5F) * bay_w, back,
+                           bay_w, text::format("{}_n{}", yard.id, i));
+    }
+    for (uint32_t i = 1; i < west.size(); ++i) { // the corner belongs to the north edge
+        place_wall_feature(site, west[i], false, yard.condition, left, back + (static_cast<float>(i) + 0.5F) * bay_d,
+                           bay_d, text::format("{}_w{}", yard.id, i));
+    }
+}
+
+void build_low_walls(Site& site, const Courtyard& yard) {
+    const float w = std::fmax(1.6F, 0.32F * yard.w);
+    const float y = yard.y + yard.d / 2;
+    for (const float side : {-1.0F, 1.0F}) {
+        const float x = yard.x + side * (yard.w / 2 - w / 2);
+        if (site.obstacles.blocks_box(x, y, w / 2, 0.45F)) continue;
+        site.index.insert(x, y, w / 2, 0.35F, BoxTag::wall);
+        CartProp wall = solid_prop(PropKind::wall, x, y, {w, 0.65F, 0.9F}, site.palette[7]);
+        wall.material = MaterialKind::stone;
+        wall.condition = prop_condition(yard.condition);
+        site.props.push_back(wall);
+    }
+}
+
+struct Centerpiece {
+    std::string_view word;
+    PropKind kind;
+    Size size;
+    uint8_t slot; // of the palette
+    Vec2 half;    // of the ground it takes
+};
+constexpr std::array<Centerpiece, 4> CENTERPIECES{{
+    {"well", PropKind::well, {1.6F, 1.6F, 1.8F}, 7, {0.9F, 0.9F}},
+    {"tree", PropKind::tree, {1.2F, 1.2F, 1.2F}, 8, {0.9F, 0.9F}},
+    {"altar", PropKind::altar, {2, 1, 1.2F}, 1, {1.1F, 0.7F}},
+    {"fountain", PropKind::fountain, {2.4F, 2.4F, 1.1F}, 7, {1.3F, 1.3F}},
+}};
+
+void build_centerpiece(Site& site, const Courtyard& yard) {
+    if (yard.centerpiece == "none" || site.obstacles.blocks_box(yard.x, yard.y, 1.3F, 1.3F)) return;
+    const auto* piece = std::ranges::find(CENTERPIECES, yard.centerpiece, &Centerpiece::word);
+    if (piece == CENTERPIECES.end()) piece = &CENTERPIECES.back();
+    site.index.insert(yard.x, yard.y, piece->half.x, piece->half.y, BoxTag::thing);
+    site.props.push_back(solid_prop(piece->kind, yard.x, yard.y, piece->size, site.palette[piece->slot]));
+}
+
+} // namespace
+
+void build_walls(Site& site) {
+    for (const TownWall& wall : site.walls) {
+        const WallLook look{wall.color.value_or(site.palette[7]), wall.material.value_or(MaterialKind::stone)};
+        for (size_t i = 0; i + 1 < wall.points.size(); ++i) build_segment(site, wall, look, i);
+    }
+}
+
+void build_courtyards(Site& site) {
+    for (const Courtyard& yard : site.plan.courtyards) {
+        site.slabs.push_back({yard.x, yard.y, yard.w / 2, yard.d / 2, site.palette[14], 1, 1});
+        build_edges(site, yard);
+        build_low_walls(site, yard);
+        build_centerpiece(site, yard);
+    }
+}
+
+void place_wall_feature(Site& site, FacadeTile tile, bool along_x, Condition condition, float x, float y, float length,
+                        const std::string& name) {
+    constexpr float THICKNESS = 0.72F;
+    const float w = along_x ? length : THICKNESS;
+    const float d = along_x ? THICKNESS : length;
+    const auto place = [&](CartProp prop, float taken_w, float taken_d, BoxTag tag) {
+        site.index.insert(x, y, taken_w / 2, taken_d / 2, tag);
+        prop.material = MaterialKind::stone;
+        site.props.push_back(std::move(prop));
+    };
+    const auto stretch = [&](PropKind kind, float h) {
+        CartProp prop = town_prop(kind, x, y, {w, d, h}, site.palette[7]);
+        prop.condition = prop_condition(condition);
+        prop.solid = kind == PropKind::wall;
+        return prop;
+    };
+    switch (tile) {
+    case FacadeTile::corner:
+    case FacadeTile::pier:
+        return place(solid_prop(PropKind::pillar, x, y, {0.92F, 0.92F, 2.75F}, site.palette[7]), 0.96F, 0.96F,
+                     BoxTag::wall);
+    case FacadeTile::wall:
+    case FacadeTile::wall_alt: return place(stretch(PropKind::wall, 2.35F), w, d, BoxTag::wall);
+    case FacadeTile::arch:
+    case FacadeTile::door: return place(stretch(PropKind::arch, 2.15F), w, d, BoxTag::gate);
+    case FacadeTile::gap:
+        site.anchors.push_back({name + "_ruingap", {x, y}, along_x ? Vec2{0, 1} : Vec2{1, 0}, Condition::ruined,
+                                AnchorKind::ruin, BuildingPurpose::temple});
+        return;
+    }
+}
+
+} // namespace arch

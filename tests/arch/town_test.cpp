@@ -1,0 +1,149 @@
+#include "engine/arch/grammar.h"
+
+#include "engine/codec/json.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// A town without decor on an arena of 60 by 44; it refers to the plan.
+struct Town {
+    WorldPlan plan;
+    TownPalette palette{};
+    std::vector<CartProp> cart_props;
+    spatial::ObstacleSet obstacles;
+
+    explicit Town(std::string_view json) : plan(arch::read_world_plan(json::parse(json).value(), 30, 22).value()) {}
+    arch::Site build() const { return arch::realise_plan(plan, palette, cart_props, obstacles, 30, 22); }
+};
+
+std::vector<CartProp> of_kind(const arch::Site& site, PropKind kind) {
+    std::vector<CartProp> found;
+    for (const CartProp& prop : site.props) {
+        if (prop.kind == kind) found.push_back(prop);
+    }
+    return found;
+}
+
+// To a 64th of a unit, so that the last bit of a square root doesn't matter.
+uint32_t checksum(const std::vector<CartProp>& props) {
+    uint32_t sum = 2166136261;
+    const auto add = [&](uint32_t value) { sum = (sum ^ value) * 16777619; };
+    for (const CartProp& prop : props) {
+        add(static_cast<uint32_t>(prop.kind));
+        for (const float value : {prop.x, prop.y, prop.z, prop.w, prop.d, prop.h}) {
+            add(static_cast<uint32_t>(num::round_to_i32(value * 64)));
+        }
+    }
+    return sum;
+}
+
+TEST(TownSpace, KeepsThingsApart) {
+    spatial::ObstacleSet obstacles;
+    obstacles.polylines = {{{}, 5}, {{{10, 0}}, 1}};
+    EXPECT_FALSE(obstacles.blocks_disc(0, 0, 3));
+    EXPECT_TRUE(obstacles.blocks_disc(8.5F, 0, 1)); // a single point is a disc
+    obstacles.discs = {{{0, 0}, 1}};
+    EXPECT_TRUE(obstacles.blocks_box(2.5F, 2.5F, 2, 2)); // a corner reaches in
+    EXPECT_FALSE(obstacles.blocks_box(2.8F, 2.8F, 2, 2));
+
+    spatial::SpatialIndex index;
+    index.insert({-7, -7, -1, 5}, BoxTag::wall);
+    EXPECT_TRUE(index.overlaps(0, 0, 1.1F, 1));
+    EXPECT_FALSE(index.overlaps(0, 0, 1, 1)); // touching is free
+}
+
+TEST(TownSpace, PlacesDecorWhereThereIsRoom) {
+    CartRecord cart;
+    const std::vector<PathRibbon> routes{{{{-9, 3}, {9, 3}}, 1, true, 0, {}}};
+    const spatial::ObstacleSet obstacles;
+    std::vector<CartProp> props;
+    spatial::SpatialIndex index;
+    decor::DecorContext context{cart, routes, obstacles, props, index, 2};
+    const auto place = [&](float x, float y) {
+        CartProp prop;
+        prop.x = x;
+        prop.y = y;
+        return decor::try_place(context, prop, 0.1F);
+    };
+    EXPECT_FALSE(place(cart.arena.half_w - 0.8F, 0)); // the margin
+    EXPECT_FALSE(place(0, 2));                        // the route
+    EXPECT_TRUE(place(0, 0));
+    EXPECT_FALSE(place(0.4F, 0)); // it takes more ground than it asked for
+    EXPECT_TRUE(place(0.5F, 0));
+    EXPECT_FALSE(place(-5, 0)); // the budget
+    EXPECT_EQ(props.size(), 2u);
+}
+
+TEST(Town, LeadsPathsOverPondsAndRivers) {
+    Town canal(R"({"preset": "canal_town"})");
+    const auto bridges = of_kind(canal.build(), PropKind::bridge);
+    ASSERT_EQ(bridges.size(), 2u);
+    EXPECT_FLOAT_EQ(bridges[0].x, -9);
+    EXPECT_FLOAT_EQ(bridges[0].y, 1.5F);
+    EXPECT_FLOAT_EQ(bridges[0].w, 2.6F);
+    EXPECT_FLOAT_EQ(bridges[0].d, 7.8F);
+
+    canal.cart_props.push_back(arch::town_prop(PropKind::bridge, -8, 1.5F, {3, 8, 1}, {}));
+    const auto rest = of_kind(canal.build(), PropKind::bridge);
+    ASSERT_EQ(rest.size(), 1u); // the cart's own bridge stands at the other crossing
+    EXPECT_FLOAT_EQ(rest[0].x, 9);
+
+    const Town river(R"({"waterways": [{"points": [[0, -22], [0, 22]], "width": 3}],
+                         "paths": [{"points": [[-9, 0], [9, 0]]}, {"points": [[-9, 3], [9, 3]]}]})");
+    const auto across = of_kind(river.build(), PropKind::bridge);
+    ASSERT_EQ(across.size(), 1u); // for both paths
+    EXPECT_GT(across[0].w, across[0].d);
+}
+
+TEST(Town, WallsInEnclosures) {
+    const Town open(R"({"enclosures": [{"open_sides": ["n", "east", "s", "west"]}]})");
+    EXPECT_TRUE(open.build().props.empty());
+    const Town fort(R"({"enclosures": [{"open_sides": ["north"]}], "paths": [{"points": [[0, 0], [0, 20]]}]})");
+    const arch::Site site = fort.build();
+    EXPECT_EQ(of_kind(site, PropKind::tower).size(), 4u);
+    EXPECT_EQ(of_kind(site, PropKind::wall).size(), 4u); // the southern one has a gate
+    EXPECT_EQ(of_kind(site, PropKind::arch).size(), 1u);
+}
+
+TEST(Town, RunsNoWallThroughABuilding) {
+    const Town town(R"({"buildings": [{"x": 0, "y": 0, "w": 8, "d": 8}], "walls": [{"points": [[-2, 0], [2, 0]]}]})");
+    EXPECT_TRUE(of_kind(town.build(), PropKind::wall).empty());
+}
+
+TEST(Town, OpensDoorsTowardPathsAndNeverIntoAWing) {
+    const Town town(R"({"paths": [{"points": [[4, -9], [4, 9]]}],
+        "buildings": [{"id": "a", "x": 0, "y": 0, "w": 4, "d": 4, "enterable": true},
+                      {"id": "b", "x": -15, "y": 0, "w": 4, "d": 4, "facing": "south", "enterable": true,
+                       "wings": [{"side": "south", "w": 4}]}]})");
+    const arch::Site site = town.build();
+    const auto doors = of_kind(site, PropKind::doorway);
+    ASSERT_EQ(doors.size(), 2u);
+    EXPECT_FLOAT_EQ(doors[0].x, 2.65F);
+    EXPECT_FLOAT_EQ(doors[1].x, -12.35F);
+    EXPECT_EQ(doors[1].room, 1u);
+    EXPECT_EQ(site.records[1].name, "b");
+}
+
+TEST(Town, KeepsForestsOffPathsAndOutOfClearings) {
+    const Town forest(R"({"paths": [{"points": [[-20, 0], [20, 0]]}],
+                          "forests": [{"y": 0, "w": 30, "d": 20, "density": 1.5}]})");
+    size_t trees = 0;
+    for (const CartProp& prop : forest.build().props) {
+        if (!prop.solid) continue;
+        ++trees;
+        EXPECT_GT(std::fabs(prop.y), 2.4F);
+    }
+    EXPECT_GT(trees, 20u);
+    const Town clearing(R"({"forests": [{"w": 8, "d": 8, "y": 0, "clearing": [0, 0, 12]}]})");
+    EXPECT_TRUE(clearing.build().props.empty());
+}
+
+TEST(Town, IsAlwaysTheSameForAPlan) {
+    const Town town(R"({"preset": "fort", "seed": 7, "mountains": [{"id": "m", "x": -20, "y": 16}],
+                        "forests": [{"id": "f", "x": 20, "y": 14, "w": 16, "d": 12}],
+                        "districts": [{"id": "d", "kind": "residential", "x": 18, "y": -4, "buildings": 3}]})");
+    EXPECT_EQ(checksum(town.build().props), 2686944061u);
+}
+
+} // namespace
