@@ -24,8 +24,12 @@ Result<Vec3> read_world_point(const SceneHost& host, ScriptArgs args, size_t fir
     const float x = TRY(arg_number(args, first, verb));
     const float y = TRY(arg_number(args, first + 1, verb));
     const float z = TRY(arg_number(args, z_place, verb));
-    const Vec3 point = turn_world_point(host, place_point(host, {x, y, z}));
-    if (is_position(point.x) && is_position(point.y) && is_position(point.z)) return point;
+    return place_world_point(host, {x, y, z}, verb);
+}
+
+Result<Vec3> place_world_point(const SceneHost& host, Vec3 point, std::string_view verb) {
+    const Vec3 placed = turn_world_point(host, place_point(host, point));
+    if (is_position(placed.x) && is_position(placed.y) && is_position(placed.z)) return placed;
     return fail("{}: invalid position", verb);
 }
 

@@ -30,6 +30,8 @@ namespace scene {
 // x and y stand at `first`; z is argument 2 or, for the second point of two that have a z each, argument 5. Placed and
 // turned with the camera.
 Result<Vec3> read_world_point(const SceneHost& host, ScriptArgs args, size_t first, std::string_view verb);
+// The same for a point that has been read.
+Result<Vec3> place_world_point(const SceneHost& host, Vec3 point, std::string_view verb);
 // In pixels after the placement's scale, at least 1.
 Result<uint32_t> read_dimension(const SceneHost& host, ScriptArgs args, size_t index, uint32_t maximum,
                                 std::string_view verb);
