@@ -112,6 +112,7 @@ struct CricketMatch {
     float meter_dir = 1;
     float bowl_quality = 1;
     float run_up = 0;
+    float rival_swing_time = 0; // of the rival batter's stroke
 
     // Clocks
     float innings_timer = 0;

@@ -191,14 +191,6 @@ Moved slip_past(const Step& step, Vec2 way, float radius, Moved moved) {
     return moved;
 }
 
-void step_walk(Actor& actor, float dt, Vec2 velocity, float reference) {
-    WalkAnim walk{actor.walk_phase, actor.walk_blend, actor.look_angle};
-    walk_step(walk, dt, velocity.x, velocity.y, reference);
-    actor.walk_phase = walk.phase;
-    actor.walk_blend = walk.blend;
-    actor.look_angle = walk.heading;
-}
-
 void move(Step& step, Vec2 direction) {
     Actor& actor = step.actor;
     const float radius = 0.6F * step.entity.size;
@@ -359,6 +351,14 @@ void live(Step& step, uint32_t index) {
 }
 
 } // namespace
+
+void step_walk(Actor& actor, float dt, Vec2 velocity, float reference) {
+    WalkAnim walk{actor.walk_phase, actor.walk_blend, actor.look_angle};
+    walk_step(walk, dt, velocity.x, velocity.y, reference);
+    actor.walk_phase = walk.phase;
+    actor.walk_blend = walk.blend;
+    actor.look_angle = walk.heading;
+}
 
 void update_actors(CartGame& game, const Buttons&, Synth& synth, float dt) {
     const uint32_t restarts = game.restarts;

@@ -86,6 +86,8 @@ void talk_to(CartGame& game, const CartEntity& entity);
 // --- Actors (actors.cpp) ---
 
 void update_actors(CartGame& game, const Buttons& buttons, Synth& synth, float dt); // may restart
+// The walk cycle of an actor that moves at a velocity; a full stride at the reference speed.
+void step_walk(Actor& actor, float dt, Vec2 velocity, float reference);
 
 // --- Script (script_api.cpp, creative.cpp) ---
 

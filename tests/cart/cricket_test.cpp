@@ -1,0 +1,113 @@
+#include "engine/cart/modes/modes.h"
+#include "engine/cart/read/load.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr HeldButtons A{.a = true};
+constexpr HeldButtons B{.b = true};
+constexpr HeldButtons X{.x = true};
+
+struct Match {
+    CartGame game{cart::load_cart(R"({"mode": "querlin_cricket", "auto_scene": false, "arena": {"w": 24, "h": 20},
+        "player": {"x": 0, "y": 4}, "entities": [{"name": "Ball", "role": "ball", "speed": 5.4, "at": [[0, -5]]}]})")
+                      .value()};
+    CricketMatch& match = game.cricket;
+    Actor& ball = game.actors.at(0);
+    Synth synth;
+    Buttons buttons;
+
+    void frame(HeldButtons held = {}) {
+        buttons.previous = buttons.held;
+        buttons.held = held;
+        game.swing_timer = std::max(game.swing_timer - 1 / 30.0F, 0.0F);
+        modes::update_cricket(game, buttons, synth, 1 / 30.0F);
+    }
+    template <class Done> void run_until(Done done) {
+        for (int i = 0; i < 600 && !done(); ++i) frame();
+        ASSERT_TRUE(done());
+    }
+    void wait_for(CricketState state) {
+        run_until([&] { return match.state == state; });
+    }
+    // A ball in the air, as after a stroke.
+    void hit_to(float x, float z, float height) {
+        match.state = CricketState::InPlay;
+        match.lofted = true;
+        match.throwing = false;
+        ball.x = x;
+        ball.z = z;
+        ball.y = height;
+        ball.dir_x = ball.dir_z = ball.fall_speed = 0;
+        ball.wander_timer = 1;
+    }
+};
+
+} // namespace
+
+TEST(Cricket, AWellTimedLoftIsHitAndAJudgedBallIsNot) {
+    Match played;
+    played.wait_for(CricketState::Delivery);
+    const float ideal = std::array{0.95F, 0.98F, 1.03F, 0.92F}.at(played.match.delivery);
+    played.game.player_x = played.ball.target_x;
+    played.run_until([&] { return played.ball.ball_progress > ideal - 0.02F; });
+    played.frame(B);
+    EXPECT_EQ(played.match.state, CricketState::InPlay);
+    EXPECT_EQ(played.match.last_shot, "LOFTED CRACK!");
+    EXPECT_EQ(played.match.balls, 1U);
+
+    Match missed;
+    missed.wait_for(CricketState::Delivery);
+    missed.ball.target_x = 1; // wide of the stumps
+    missed.run_until([&] { return missed.match.balls == 1; });
+    missed.frame(A);
+    EXPECT_EQ(missed.match.state, CricketState::Delivery);
+    missed.wait_for(CricketState::Waiting);
+    EXPECT_EQ(missed.match.balls, 1U);
+    EXPECT_EQ(missed.match.wickets, 0U);
+}
+
+TEST(Cricket, ScoresBoundariesRunsAndCatches) {
+    Match game;
+    game.hit_to(11.9F, 0, 2);
+    game.frame();
+    EXPECT_EQ(game.match.runs, 6U);
+    game.hit_to(11.9F, 0, 2);
+    game.match.lofted = false;
+    game.frame();
+    EXPECT_EQ(game.match.runs, 10U);
+
+    game.hit_to(0, 0, 0.2F);
+    game.frame(A);
+    game.run_until([&] { return game.match.runs_this_ball == 1 || game.match.state == CricketState::Waiting; });
+    EXPECT_EQ(game.match.runs, 11U);
+    EXPECT_EQ(game.game.score, 110U);
+
+    game.hit_to(game.match.fielders[0].x, game.match.fielders[0].z, 1.5F);
+    game.frame();
+    EXPECT_EQ(game.match.wickets, 1U);
+    EXPECT_EQ(game.game.message, "ROHAN CAUGHT! Next: KABIR [TIMING]");
+}
+
+TEST(Cricket, TheLastWicketInTheFieldBringsThePlayerToBowl) {
+    Match game;
+    game.game.lives = 1;
+    game.hit_to(game.match.fielders[0].x, game.match.fielders[0].z, 1.5F);
+    game.frame();
+    EXPECT_EQ(game.match.state, CricketState::ChooseSpot);
+    EXPECT_FALSE(game.match.batting);
+}
+
+TEST(Cricket, AnOverIsBowledAndDecidesTheMatch) {
+    for (const uint32_t runs : {0U, 60U}) {
+        Match game;
+        game.match.runs = runs;
+        game.frame(X);
+        for (int i = 0; i < 3000 && game.game.phase != CartPhase::Won && game.game.phase != CartPhase::Lost; ++i) {
+            game.frame(i % 2 == 0 ? A : HeldButtons{}); // stops the meter at its low end: gifts for the rivals
+        }
+        EXPECT_EQ(game.game.phase, runs == 0 ? CartPhase::Lost : CartPhase::Won) << runs;
+        EXPECT_LE(game.match.balls, 6U);
+    }
+}
