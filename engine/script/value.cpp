@@ -285,6 +285,10 @@ const char* write_quickly(double number, char* buffer) {
 
 // --- Memory ---
 
+// What a table counts for. It is smaller where addresses are, but a cart must reach the limit on every machine alike.
+constexpr int64_t TABLE_BYTES = 112;
+static_assert(sizeof(ScriptTable) <= TABLE_BYTES);
+
 int64_t text_bytes(const ScriptText& text) { return static_cast<int64_t>(sizeof(ScriptText) + text.size); }
 
 // A table may hold the last reference to another, and so on: a chain of any length is freed without recursion.
@@ -297,7 +301,7 @@ void free_table(ScriptTable& table) {
     while (ScriptTable* next = state.dying) {
         state.dying = next->next;
         delete next;
-        script::count_bytes(-static_cast<int64_t>(sizeof(ScriptTable)));
+        script::count_bytes(-TABLE_BYTES);
     }
     state.freeing = false;
 }
@@ -360,7 +364,7 @@ ScriptValue join_texts(std::string_view a, std::string_view b) {
 ScriptValue new_table(ScriptList array) {
     auto* table = new ScriptTable;
     table->array = std::move(array);
-    count_bytes(sizeof(ScriptTable));
+    count_bytes(TABLE_BYTES);
     if (thread_state.tables) thread_state.tables->add(*table);
     return ScriptValue(*table);
 }

@@ -97,9 +97,7 @@ TEST(ScriptInterpreter, EndsHostileScripts) {
         {"t = {} t.f = function() return t.f() end t.f()",
          "line 1: too many nested calls in function (endless recursion?)"},
         {"local all = {} for i = 1, 20000 do all[i] = string.rep('x', 4000) end", too_much},
-        {"keep = {} for i = 1, 20000 do keep[i] = {{{}, {}, {}, {}}, {{}, {}, {}, {}}, {{}, {}, {}, {}}} end "
-         "for i = 1, 20000 do keep[i] = {keep[i], string.rep('x', 900)} end",
-         too_much},
+        {"t = {} for i = 1, 20000 do t[i] = {{}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}} end", too_much},
         {"local last for i = 1, 190000 do last = {last} end", "nil"},
     };
     for (const auto& [source, result] : cases) EXPECT_EQ(run_script(source), result) << source;
