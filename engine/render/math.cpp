@@ -6,7 +6,6 @@
 
 #include <bit>
 #include <cmath>
-#include <vector>
 
 namespace math {
 
@@ -191,7 +190,7 @@ BrickCell brick_cell(float u, float v, int detail, float rows, float bricks, flo
 }
 
 uint32_t material_pattern(MaterialKind kind, const Ramp& ramp, const Ramp& accent_ramp, int base, float u, float v) {
-    const Pattern pattern = PATTERNS[static_cast<size_t>(kind)](u, v, detail_level());
+    const Pattern pattern = PATTERNS[static_cast<size_t>(kind) % std::size(PATTERNS)](u, v, detail_level());
     return shade_of(pattern.accent ? accent_ramp : ramp, base + pattern.step);
 }
 

@@ -67,7 +67,7 @@ Ramp shade_ramp(uint32_t colour) {
 }
 
 Ramp cached_shade_ramp(uint32_t colour) {
-    thread_local std::array<CachedRamp, 64> cache;
+    thread_local constinit std::array<CachedRamp, 64> cache;
     const uint32_t key = colour::swap_red_blue(colour & 0xFFFFFF);
     CachedRamp& entry = cache[key * 0x9E3779B1U >> 26];
     if (entry.key != key) entry = {key, shade_ramp(colour)};

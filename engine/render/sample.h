@@ -39,8 +39,8 @@ template <class Shade>
 }
 
 // Samples of a surface in the order in which a painter walks over it. Of neighbours that fall on one pixel only the
-// nearest is kept, which gives the same picture as keeping each of them. `keep` gets its pixel and
-// its mark: what the painter wants to know of it. The frame's depth is written already.
+// nearest is kept, which gives the same picture as keeping each of them. `keep` gets its pixel and its mark, which is
+// what the painter wants to know of it; the depth is written already.
 template <class Mark, class Keep>
 class SampleRow {
 public:
