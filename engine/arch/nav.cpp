@@ -1,0 +1,339 @@
+#include "engine/arch/nav.h"
+
+#include "engine/base/number.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <initializer_list>
+
+namespace nav {
+
+namespace {
+
+constexpr float PLAYER = 0.36F; // half the player's width
+
+bool is_any(PropKind kind, std::initializer_list<PropKind> kinds) {
+    return std::ranges::find(kinds, kind) != kinds.end();
+}
+
+// --- The grid ---
+
+WalkGrid size_grid(const CartArena& arena) {
+    const float width = arena.half_w * 2;
+    const float depth = arena.half_h * 2;
+    const auto count = [](float cells) { return num::to_u32(num::clamp(std::ceil(cells), 8.0F, 128.0F)); };
+    WalkGrid grid;
+    grid.cell = std::fmax(width, depth) > 56 ? 1.0F : 0.75F;
+    grid.cols = count(width / grid.cell);
+    grid.rows = count(depth / grid.cell);
+    grid.origin_x = grid.cell / 2 - arena.half_w;
+    grid.origin_y = grid.cell / 2 - arena.half_h;
+    return grid;
+}
+
+struct CellPlace {
+    int32_t col = 0;
+    int32_t row = 0;
+};
+
+CellPlace cell_at(const WalkGrid& grid, Vec2 point) {
+    const auto nearest = [&](float distance, uint32_t count) {
+        return num::clamp(num::round_to_i32(distance / grid.cell), 0, static_cast<int32_t>(count) - 1);
+    };
+    return {nearest(point.x - grid.origin_x, grid.cols), nearest(point.y - grid.origin_y, grid.rows)};
+}
+
+size_t cell_index(const WalkGrid& grid, CellPlace place) {
+    return static_cast<size_t>(place.row) * grid.cols + static_cast<size_t>(place.col);
+}
+
+// Sets the cells whose middle `covers` holds. Only those around the box from `low` to `high` are asked.
+template <class Covers>
+void mark(const WalkGrid& grid, std::vector<uint8_t>& cells, Vec2 low, Vec2 high, Covers covers) {
+    const auto first = [&](float distance) { return std::max(0, num::to_i32(distance / grid.cell)); };
+    const auto last = [&](float distance, uint32_t count) {
+        return std::min(num::to_i32(std::ceil(distance / grid.cell)), static_cast<int32_t>(count) - 1);
+    };
+    const int32_t last_row = last(high.y - grid.origin_y, grid.rows);
+    const int32_t last_col = last(high.x - grid.origin_x, grid.cols);
+    for (int32_t row = first(low.y - grid.origin_y); row <= last_row; ++row) {
+        for (int32_t col = first(low.x - grid.origin_x); col <= last_col; ++col) {
+            const Vec2 center = grid.center(static_cast<uint32_t>(col), static_cast<uint32_t>(row));
+            if (covers(center)) cells[cell_index(grid, {col, row})] = 1;
+        }
+    }
+}
+
+// --- What can be walked on ---
+
+bool is_ground(const CartRecord& cart, Vec2 at) {
+    const float w = cart.arena.half_w - 0.45F;
+    const float h = cart.arena.half_h - 0.45F;
+    const bool inside = cart.arena.round ? (at.x / w) * (at.x / w) + (at.y / h) * (at.y / h) <= 1
+                                         : std::fabs(at.x) <= w && std::fabs(at.y) <= h;
+    return inside && !cart::terrain_is_steep(cart.terrain, at.x, at.y, PLAYER);
+}
+
+// A bridge's deck runs along its longer side.
+struct Deck {
+    const CartProp& bridge;
+    bool along_x = bridge.w >= bridge.d;
+    float half_length = (along_x ? bridge.w : bridge.d) / 2;
+    float half_width = std::fmax((along_x ? bridge.d : bridge.w) / 2, 0.8F);
+
+    bool is_beside_length(Vec2 at) const {
+        return std::fabs(along_x ? at.x - bridge.x : at.y - bridge.y) <= half_length;
+    }
+    float across(Vec2 at) const { return std::fabs(along_x ? at.y - bridge.y : at.x - bridge.x); }
+    bool holds(Vec2 at) const { return is_beside_length(at) && across(at) <= half_width; }
+    bool has_rail(Vec2 at) const {
+        return is_beside_length(at) && across(at) > half_width - 0.3F && across(at) < half_width + 0.3F;
+    }
+};
+
+Vec2 half_extents(const CartProp& prop) {
+    using enum PropKind;
+    const auto square = [](float half) { return Vec2{half, half}; };
+    if (is_kit_kind(prop.kind)) return {std::fmin(prop.w, 1.0F) * 0.45F, std::fmin(prop.d, 1.0F) * 0.45F};
+    if (prop.kind >= tree && prop.kind <= palm) return square(std::fmin(std::fmax(prop.h, 0.5F), 1.4F) * 0.45F);
+    if (prop.kind == bush || prop.kind == rock) return square(prop.w / 2);
+    if (prop.kind == chhatri) return {prop.w * 0.42F, prop.d * 0.42F};
+    if (prop.kind == stairs || prop.kind == arch) return square(0.1F);
+    if (prop.kind >= power_line && prop.kind <= laundry) return square(0.1F);
+    return {prop.w / 2, prop.d / 2};
+}
+
+// Things overhead are out of the way, unless they are as tall as a house.
+bool stands_in_the_way(const CartProp& prop) {
+    using enum PropKind;
+    if (!prop.solid) return false;
+    if (prop.supports || prop.z <= 1) return true;
+    return prop.z <= 2.4F && is_any(prop.kind, {wall, house, tower, windmill, mountain, mine, tent});
+}
+
+struct Surroundings {
+    const CartRecord& cart;
+    std::array<std::span<const CartProp>, 2> props;
+
+    template <class Visit>
+    void for_each_prop(Visit visit) const {
+        for (const std::span<const CartProp> list : props) std::ranges::for_each(list, visit);
+    }
+};
+
+std::vector<uint8_t> find_decks(const WalkGrid& grid, const Surroundings& surroundings) {
+    std::vector<uint8_t> decks(size_t{grid.cols} * grid.rows);
+    surroundings.for_each_prop([&](const CartProp& prop) {
+        if (prop.kind != PropKind::bridge) return;
+        const Deck deck{prop};
+        const float reach = std::fmax(deck.half_length, deck.half_width);
+        const Vec2 at{prop.x, prop.y};
+        mark(grid, decks, at - Vec2{reach, reach}, at + Vec2{reach, reach},
+             [&](Vec2 cell) { return deck.holds(cell); });
+    });
+    return decks;
+}
+
+// Water and ponds, which bridges cross.
+std::vector<uint8_t> find_water(const WalkGrid& grid, const Surroundings& surroundings) {
+    std::vector<uint8_t> water(size_t{grid.cols} * grid.rows);
+    for (const WaterRibbon& ribbon : surroundings.cart.waters) {
+        const float reach = (ribbon.half_width - 0.15F) + 0.18F;
+        for (size_t i = 0; i < ribbon.points.size(); ++i) {
+            const Vec2 a = ribbon.points[i > 0 ? i - 1 : 0];
+            const Vec2 b = ribbon.points[i];
+            const Vec2 low{std::fmin(a.x, b.x) - reach, std::fmin(a.y, b.y) - reach};
+            const Vec2 high{std::fmax(a.x, b.x) + reach, std::fmax(a.y, b.y) + reach};
+            mark(grid, water, low, high, [&](Vec2 cell) { return spatial::distance_to_segment(cell, a, b) < reach; });
+        }
+    }
+    return water;
+}
+
+void mark_prop(const WalkGrid& grid, const CartProp& prop, std::vector<uint8_t>& cells) {
+    if (!stands_in_the_way(prop)) return;
+    const Vec2 at{prop.x, prop.y};
+    const Vec2 half = half_extents(prop) + Vec2{PLAYER, PLAYER};
+    mark(grid, cells, at - half, at + half,
+         [&](Vec2 cell) { return std::fabs(cell.x - at.x) < half.x && std::fabs(cell.y - at.y) < half.y; });
+}
+
+void mark_rails(const WalkGrid& grid, const CartProp& bridge, std::vector<uint8_t>& cells) {
+    const Deck deck{bridge};
+    const float reach = std::fmax(deck.half_length, deck.half_width + 0.3F);
+    const Vec2 at{bridge.x, bridge.y};
+    mark(grid, cells, at - Vec2{reach, reach}, at + Vec2{reach, reach},
+         [&](Vec2 cell) { return deck.has_rail(cell); });
+}
+
+std::vector<uint8_t> find_walkable(const WalkGrid& grid, const Surroundings& surroundings) {
+    const std::vector<uint8_t> decks = find_decks(grid, surroundings);
+    std::vector<uint8_t> water = find_water(grid, surroundings);
+    std::vector<uint8_t> blocked(water.size());
+    surroundings.for_each_prop([&](const CartProp& prop) {
+        if (prop.kind == PropKind::bridge) {
+            mark_rails(grid, prop, blocked);
+        } else {
+            mark_prop(grid, prop, prop.kind == PropKind::pond ? water : blocked);
+        }
+    });
+
+    std::vector<uint8_t> walkable(water.size());
+    for (size_t i = 0; i < walkable.size(); ++i) {
+        if (blocked[i] || (water[i] && !decks[i])) continue;
+        const Vec2 center = grid.center(static_cast<uint32_t>(i % grid.cols), static_cast<uint32_t>(i / grid.cols));
+        walkable[i] = is_ground(surroundings.cart, center);
+    }
+    return walkable;
+}
+
+// --- The flood ---
+
+// The start's cell, or the nearest that can be walked on if it is less than six steps away.
+std::optional<CellPlace> find_start(const WalkGrid& grid, const std::vector<uint8_t>& walkable, Vec2 start) {
+    const CellPlace wanted = cell_at(grid, start);
+    if (walkable[cell_index(grid, wanted)]) return wanted;
+    std::optional<CellPlace> best;
+    int32_t least = 6;
+    for (int32_t row = 0; row < static_cast<int32_t>(grid.rows); ++row) {
+        for (int32_t col = 0; col < static_cast<int32_t>(grid.cols); ++col) {
+            const int32_t steps = std::abs(col - wanted.col) + std::abs(row - wanted.row);
+            if (steps >= least || !walkable[cell_index(grid, {col, row})]) continue;
+            least = steps;
+            best = {col, row};
+        }
+    }
+    return best;
+}
+
+void flood(WalkGrid& grid, const std::vector<uint8_t>& walkable, CellPlace start) {
+    std::vector<CellPlace> queue;
+    const auto cols = static_cast<int32_t>(grid.cols);
+    const auto rows = static_cast<int32_t>(grid.rows);
+    const auto visit = [&](int32_t col, int32_t row) {
+        if (col < 0 || col >= cols || row < 0 || row >= rows) return;
+        const size_t index = cell_index(grid, {col, row});
+        if (!walkable[index] || grid.reached[index]) return;
+        grid.reached[index] = 1;
+        queue.push_back({col, row});
+    };
+    visit(start.col, start.row);
+    for (size_t next = 0; next < queue.size(); ++next) {
+        const auto [col, row] = queue[next];
+        visit(col - 1, row);
+        visit(col + 1, row);
+        visit(col, row - 1);
+        visit(col, row + 1);
+    }
+}
+
+} // namespace
+
+WalkGrid build_walk_grid(const CartRecord& cart, std::span<const CartProp> own_props,
+                         std::span<const CartProp> generated, Vec2 start) {
+    WalkGrid grid = size_grid(cart.arena);
+    const std::vector<uint8_t> walkable = find_walkable(grid, {cart, {own_props, generated}});
+    grid.reached.resize(walkable.size());
+    if (const auto from = find_start(grid, walkable, start)) flood(grid, walkable, *from);
+    return grid;
+}
+
+bool goal_reached(const WalkGrid& grid, Vec2 goal) {
+    const CellPlace place = cell_at(grid, goal);
+    const int32_t last_row = std::min(place.row + 1, static_cast<int32_t>(grid.rows) - 1);
+    const int32_t last_col = std::min(place.col + 1, static_cast<int32_t>(grid.cols) - 1);
+    for (int32_t row = std::max(place.row - 1, 0); row <= last_row; ++row) {
+        for (int32_t col = std::max(place.col - 1, 0); col <= last_col; ++col) {
+            if (grid.reached[cell_index(grid, {col, row})]) return true;
+        }
+    }
+    return false;
+}
+
+// --- Opening the way ---
+
+namespace {
+
+float distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+std::vector<Vec2> find_goals(std::span<const CartEntity> entities, const std::vector<CartProp>& generated) {
+    std::vector<Vec2> goals;
+    for (const CartEntity& entity : entities) {
+        if (entity.role != EntityRole::pickup && entity.role != EntityRole::goal && entity.role != EntityRole::npc) {
+            continue;
+        }
+        for (const Vec3& at : entity.positions) {
+            if (at.z < 1) goals.push_back({at.x, at.y});
+        }
+    }
+    for (const CartProp& prop : generated) {
+        if (prop.kind == PropKind::doorway) goals.push_back({prop.x, prop.y});
+    }
+    return goals;
+}
+
+void clear_surroundings(std::vector<CartProp>& generated, Vec2 start, const std::vector<Vec2>& goals) {
+    using enum PropKind;
+    std::erase_if(generated, [&](const CartProp& prop) {
+        if (!prop.solid || is_any(prop.kind, {wall, house, pond, tower, bridge})) return false;
+        const Vec2 at{prop.x, prop.y};
+        return distance(at, start) <= 1.4F ||
+               std::ranges::any_of(goals, [&](Vec2 goal) { return distance(at, goal) <= 1.05F; });
+    });
+}
+
+bool may_block(const CartProp& prop, Vec2 start, Vec2 goal) {
+    using enum PropKind;
+    if (!prop.solid || is_any(prop.kind, {house, pond, tower, bridge})) return false;
+    const Vec2 at{prop.x, prop.y};
+    return distance(at, goal) < 1.8F ||
+           spatial::distance_to_segment(at, start, goal) < std::fmax(prop.w, prop.d) * 0.55F + 0.6F ||
+           (std::fabs(goal.x - at.x) <= prop.w / 2 + 0.5F && std::fabs(goal.y - at.y) <= prop.d / 2 + 0.5F);
+}
+
+CartProp arch_in(const CartProp& wall) {
+    CartProp arch;
+    arch.kind = PropKind::arch;
+    arch.x = arch.x2 = wall.x;
+    arch.y = arch.y2 = wall.y;
+    arch.z = wall.z;
+    arch.w = wall.w >= wall.d ? 2.4F : 0.85F;
+    arch.d = wall.w >= wall.d ? 0.85F : 2.4F;
+    arch.h = std::fmin(wall.h, 2.6F);
+    arch.color = wall.color;
+    arch.material = wall.material;
+    arch.condition = wall.condition;
+    arch.arch_styled = true;
+    return arch;
+}
+
+// Takes one thing out of the way to the goal. False when there is none that may go.
+bool open_way(std::vector<CartProp>& generated, Vec2 start, Vec2 goal) {
+    const auto found =
+        std::ranges::find_if(generated, [&](const CartProp& prop) { return may_block(prop, start, goal); });
+    if (found == generated.end()) return false;
+    const CartProp removed = *found;
+    generated.erase(found);
+    if (removed.kind == PropKind::wall) generated.push_back(arch_in(removed));
+    return true;
+}
+
+} // namespace
+
+void ensure_reachable(const CartRecord& cart, std::span<const CartProp> own_props,
+                      std::span<const CartEntity> entities, Vec2 start, std::vector<CartProp>& generated) {
+    const std::vector<Vec2> goals = find_goals(entities, generated);
+    clear_surroundings(generated, start, goals);
+    if (goals.empty()) return;
+    for (int pass = 0; pass < 4; ++pass) {
+        const WalkGrid grid = build_walk_grid(cart, own_props, generated, start);
+        bool opened = false;
+        for (const Vec2 goal : goals) {
+            if (!goal_reached(grid, goal)) opened |= open_way(generated, start, goal);
+        }
+        if (!opened) return;
+    }
+}
+
+} // namespace nav
