@@ -36,17 +36,7 @@ struct BuildingMass {
     RGB roof_color;
 };
 
-extern "C" const char __executable_start;
-
 namespace arch {
-
-// While the passes are still being written, a town does without those that are not there yet: the linker puts them at 0
-// or at the program's start.
-template <class Function>
-bool is_written(Function* function) {
-    const auto volatile address = reinterpret_cast<uintptr_t>(function);
-    return address != 0 && address != reinterpret_cast<uintptr_t>(&__executable_start);
-}
 
 inline constexpr float STOREY = 3.3F;
 

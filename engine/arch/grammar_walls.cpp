@@ -141,7 +141,6 @@ enum EdgeStyle : uint8_t { COLONNADE, PLAIN, RUINED };
 
 // The bays of one edge; each has a door in the middle.
 std::vector<FacadeTile> edge_bays(const Site& site, const Courtyard& yard, uint32_t count, uint64_t rule) {
-    if (!is_written(wfc::solve_facade_row) || !is_written(wfc::facade_pattern)) return {};
     const uint8_t style = yard.condition == Condition::ruined ? RUINED : yard.colonnade ? COLONNADE : PLAIN;
     if (!site.plan.use_wfc) return wfc::facade_pattern(count, style, count / 2);
     return wfc::solve_facade_row(count, style, count / 2, site.stream(rule, yard.id).state);

@@ -99,7 +99,6 @@ std::vector<CartRecord> build_interiors(const WorldPlan& plan, const std::vector
                                         const TownPalette& palette, const CartRecord& cart) {
     constexpr size_t MAX_INTERIORS = 8;
     std::vector<CartRecord> interiors;
-    if (!is_written(build_interior)) return interiors;
     interiors.reserve(buildings.size() * 2);
     const auto build = [&](const BuildingRecord& building, const InteriorPlace& place) {
         interiors.push_back(build_interior(building, place, plan.seed, plan.style, palette, cart));
@@ -130,17 +129,13 @@ TownResult build_town(const WorldPlan& plan, const CartRecord& cart) {
     const spatial::ObstacleSet obstacles = find_obstacles(plan, cart);
     Site site = realise_plan(plan, palette, cart.props, obstacles, cart.arena.half_w, cart.arena.half_h);
     std::vector<CartRecord> interiors = build_interiors(plan, site.records, palette, cart);
-    if (is_written(decor::layout)) {
-        decor::layout(plan, cart, palette, site.anchors, site.paths, obstacles, site.props, site.index);
-    }
+    decor::layout(plan, cart, palette, site.anchors, site.paths, obstacles, site.props, site.index);
 
     CartRecord ground; // with the town's water in place of the cart's
     ground.arena = cart.arena;
     ground.terrain = cart.terrain;
     ground.waters = site.waters;
-    if (is_written(nav::ensure_reachable)) {
-        nav::ensure_reachable(ground, cart.props, cart.entities, {cart.player.x, cart.player.y}, site.props);
-    }
+    nav::ensure_reachable(ground, cart.props, cart.entities, {cart.player.x, cart.player.y}, site.props);
     return {std::move(site.props), std::move(site.paths), std::move(site.slabs), std::move(site.waters),
             std::move(interiors)};
 }
