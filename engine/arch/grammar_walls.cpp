@@ -126,7 +126,8 @@ void build_segment(Site& site, const TownWall& wall, const WallLook& look, size_
         pillar.solid = true;
         site.props.push_back(pillar);
         site.anchors.push_back({text::format("{}_corner_{}", wall.id, number), corner,
-                                along_x ? Vec2{1, 0} : Vec2{0, 1}, wall.condition, AnchorKind::wall_corner, BuildingPurpose::manor});
+                                along_x ? Vec2{1, 0} : Vec2{0, 1}, wall.condition, AnchorKind::wall_corner,
+                                BuildingPurpose::manor});
     }
     if (wall.condition == Condition::ruined) {
         site.anchors.push_back({text::format("{}_ruin_{}", wall.id, number), mix(a, b, 0.5F),

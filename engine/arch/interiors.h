@@ -13,7 +13,7 @@ struct PartitionWall {
     float opening = 0;
     float h = 0;
     MaterialKind material = MaterialKind::plaster;
-    RGB color;
+    RGB color{};
     BuildingCondition condition = BuildingCondition::intact;
 };
 void partition_wall(std::vector<CartProp>& props, const PartitionWall& wall);

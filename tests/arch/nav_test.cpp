@@ -44,15 +44,14 @@ TEST(WalkGrid, GrowsWithTheArena) {
 TEST(WalkGrid, KnowsWhatIsInTheWay) {
     const CartRecord cart = field(10, 4);
     const Vec2 goal{8, 0};
-    using enum PropKind;
     for (const auto& [across, open] : std::initializer_list<std::pair<CartProp, bool>>{
-             {prop(wall, 0, 0, 1, 8), false},
-             {prop(wall, 0, 0, 1, 8, false), true},
-             {prop(wall, 0, 0, 1, 8, true, 2), false},
-             {prop(fence, 0, 0, 1, 8, true, 2), true},
-             {prop(barrel, 0, 0, 1, 8), true}, // never larger than one unit
-             {prop(stairs, 0, 0, 1, 8), true},
-             {prop(pond, 0, 0, 4, 8), false}}) {
+             {prop(PropKind::wall, 0, 0, 1, 8), false},
+             {prop(PropKind::wall, 0, 0, 1, 8, false), true},
+             {prop(PropKind::wall, 0, 0, 1, 8, true, 2), false},
+             {prop(PropKind::fence, 0, 0, 1, 8, true, 2), true},
+             {prop(PropKind::barrel, 0, 0, 1, 8), true}, // never larger than one unit
+             {prop(PropKind::stairs, 0, 0, 1, 8), true},
+             {prop(PropKind::pond, 0, 0, 4, 8), false}}) {
         EXPECT_EQ(reaches(cart, {across}, goal), open) << static_cast<int>(across.kind);
     }
 }
