@@ -38,8 +38,7 @@ TEST(LoadCart, RefusesWhatIsNoGame) {
 TEST(LoadCart, TriesTheScriptOfFullyScriptedCartsOnly) {
     EXPECT_EQ(error_of(cart::load_cart(R"({"script": "x = = 1"})")), "");
     EXPECT_TRUE(error_of(cart::load_cart(R"({"script": "x = = 1", "script_mode": "custom"})")).starts_with("line 1: "));
-    EXPECT_EQ(error_of(cart::load_cart(R"({"script_mode": "custom", "script": "function draw() box(0,0,0,1,1,1) end"})")),
-              "");
+    EXPECT_EQ(error_of(cart::load_cart(R"({"script": "function draw() box(1) end", "script_mode": "custom"})")), "");
     EXPECT_EQ(error_of(cart::load_cart(
                   R"({"script_mode": "custom", "art": {"materials": {"wall": {"pattern": "stucco"}}}})")),
               "Invalid game art settings");

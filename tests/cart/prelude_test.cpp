@@ -69,7 +69,8 @@ TEST(CartPrelude, MovesBodies) {
              {"print(clamp(7,1,3), lerp(2,4,0.25), sign(-3), sign(0))", "3 2.5 -1 0\n"},
              {"local l={} local b=body_new(l,1,2,3,'orb') print(#l, l[1]==b, b.x, b.vy, b.kind, b.alive)",
               "1 true 1 0 orb true\n"},
-             {"local l={} for i=1,4 do body_new(l,i,0,1).alive=i%2==0 end prune(l) print(#l, l[1].x, l[2].x)", "2 2 4\n"},
+             {"local l={} for i=1,4 do body_new(l,i,0,1).alive=i%2==0 end prune(l) print(#l, l[1].x, l[2].x)",
+              "2 2 4\n"},
              {"local p={x=5,y=5,angle=math.atan(1,0)} local c={} attach(c,p,2,0,1)"
               " print(math.floor(c.x*100+0.5), math.floor(c.y*100+0.5), c.angle>2.5)",
               "500 700 true\n"},

@@ -14,10 +14,10 @@ TEST(CartSetting, ReadsTexts) {
         const char* author;
         const char* genre;
     };
-    for (const Case& c : {Case{R"({"mood": "Cosy evening", "author": 42})", "Cosy evening", "Made with AI",
-                               "AI Cartridge · D-Pad + A"},
+    constexpr const char* GENRE = "AI Cartridge · D-Pad + A";
+    for (const Case& c : {Case{R"({"mood": "Cosy evening", "author": 42})", "Cosy evening", "Made with AI", GENRE},
                           Case{R"({"subtitle": 5, "genre": "Puzzle", "author": " "})", "Puzzle", "", "Puzzle"},
-                          Case{R"({"subtitle": "", "mood": "Calm"})", "", "Made with AI", "AI Cartridge · D-Pad + A"}}) {
+                          Case{R"({"subtitle": "", "mood": "Calm"})", "", "Made with AI", GENRE}}) {
         const CartRecord cart = read_blocks(c.json, cart::read_texts);
         EXPECT_EQ(cart.subtitle, c.subtitle) << c.json;
         EXPECT_EQ(cart.author, c.author) << c.json;
@@ -102,8 +102,8 @@ TEST(CartSetting, LeavesFullyScriptedCartsToTheirScript) {
         reader.record.intro.emplace();
         reader.record.scene.emplace().script = "an earlier scene";
     };
-    const CartRecord cart = read_blocks(R"({"script_mode": "Custom", "loop_secs": 6, "persistent": "yes"})", other_modes,
-                                        cart::read_film, cart::read_script);
+    const CartRecord cart = read_blocks(R"({"script_mode": "Custom", "loop_secs": 6, "persistent": "yes"})",
+                                        other_modes, cart::read_film, cart::read_script);
     EXPECT_TRUE(cart.custom);
     EXPECT_TRUE(cart.persistent);
     EXPECT_EQ(cart.mode, CartMode::plain);

@@ -14,7 +14,8 @@ TEST(CartTerrain, IsFlatWithoutShapes) {
 }
 
 TEST(CartTerrain, RaisesPlateausWithTheirEdges) {
-    const CartTerrain terrain{.plateaus = {{0, 0, 4, 4, 2}, {0, 0, 4, 4, 1}, {8, 8, 9, 9, -3}}, .ramps = {}, .hills = {}};
+    CartTerrain terrain;
+    terrain.plateaus = {{0, 0, 4, 4, 2}, {0, 0, 4, 4, 1}, {8, 8, 9, 9, -3}};
     EXPECT_EQ(cart::terrain_height(terrain, 4, 4), 2);
     EXPECT_EQ(cart::terrain_height(terrain, 4.01F, 0), 0);
     EXPECT_EQ(cart::terrain_height(terrain, 8.5F, 8.5F), 0) << "the ground never sinks";

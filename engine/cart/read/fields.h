@@ -78,7 +78,8 @@ float lenient_f32(const JsonValue& value, float other, float min, float max);
 // The same, cut to a whole number: lenient_int<uint32_t>(value, 3, 1, 9).
 template <std::integral Int>
 Int lenient_int(const JsonValue& value, Int other, Int min, Int max) {
-    return num::to<Int>(lenient_f32(value, static_cast<float>(other), static_cast<float>(min), static_cast<float>(max)));
+    const auto as_float = [](Int number) { return static_cast<float>(number); };
+    return num::to<Int>(lenient_f32(value, as_float(other), as_float(min), as_float(max)));
 }
 // A finite number, rounded and within 0..255.
 std::optional<uint8_t> lenient_byte(const JsonValue& value);

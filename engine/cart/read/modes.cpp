@@ -68,7 +68,8 @@ using enum PropKind;
 constexpr PropKind FOREST[] = {fern, fern, mushrooms, pebbles, small_flowers, small_flowers, weeds, firewood};
 constexpr PropKind CITY[] = {bollard, litter, litter, pot, bucket, crates, weeds, puddle, pebbles};
 constexpr PropKind DOCK[] = {rope, barrel, crates, bollard, bucket, sack, pebbles, puddle};
-constexpr PropKind FARM[] = {barrel, crates, sack, pot, bucket, firewood, weeds, weeds, small_flowers, pebbles, pebbles};
+constexpr PropKind FARM[] = {barrel, crates, sack,          pot,     bucket, firewood,
+                             weeds,  weeds,  small_flowers, pebbles, pebbles};
 constexpr PropKind MARKET[] = {crates, sack, barrel, pot, stool, litter, litter, pebbles, bucket};
 constexpr PropKind PARK[] = {pot, pot, small_flowers, small_flowers, fern, bench, pebbles, weeds};
 
@@ -171,10 +172,10 @@ std::vector<CartSprite::Entry> read_letters(const JsonValue& palette, const Json
 
 void read_sprites(CartReader& reader) {
     const std::span<const JsonEntry> list = reader.inherited("sprites").entries();
-    for (const JsonEntry& entry : list.first(std::min<size_t>(16, list.size()))) {
-        CartSprite sprite{.name = text::lower(text::trim(entry.key)),
-                          .rows = read_rows(json::get(entry.value, "rows")),
-                          .palette = read_letters(json::get(entry.value, "palette"), json::get(entry.value, "emissive"))};
+    for (const auto& [key, value] : list.first(std::min<size_t>(16, list.size()))) {
+        CartSprite sprite{.name = text::lower(text::trim(key)),
+                          .rows = read_rows(json::get(value, "rows")),
+                          .palette = read_letters(json::get(value, "palette"), json::get(value, "emissive"))};
         const bool empty = std::ranges::all_of(sprite.rows, &std::string::empty);
         if (!sprite.name.empty() && !empty && !sprite.palette.empty()) {
             reader.record.sprites.push_back(std::move(sprite));
