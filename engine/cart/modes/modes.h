@@ -18,7 +18,7 @@ void fire_survivor_volley(CartGame& game, Synth& synth, float angle);
 void damage_enemy(CartGame& game, uint32_t actor, Synth& synth); // may restart
 void draw_wave_upgrade_choice(const CartGame& game, Canvas& canvas);
 
-// --- Boat delivery (courier.cpp) ---
+// --- Boat delivery (courier.cpp, courier_hud.cpp) ---
 void update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
                           float camera_sin); // may restart
 void pick_next_delivery(CartGame& game);

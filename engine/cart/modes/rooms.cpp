@@ -13,7 +13,6 @@ namespace {
 
 constexpr uint32_t BOX_FRAME = 0xFF524248;
 constexpr uint32_t BOX_INSIDE = 0xFF261C1E;
-constexpr uint32_t OUTLINE = 0xFF1E161A;
 
 // What is gone stays gone: pickups taken here are missing at the next visit.
 void remember_removed(CartGame& game) {
@@ -139,7 +138,7 @@ void draw_sign_box(Canvas& canvas, std::string_view text, uint32_t colour) {
 
 void draw_word_at(RenderContext& context, std::string_view word, uint32_t colour, Vec3 point, float dx, float dy) {
     const Projected at = context.project(point.x, point.y, point.z);
-    font::draw_text(context.frame_colour, num::to_i32(at.x + dx), num::to_i32(at.y + dy), word, colour, OUTLINE);
+    font::draw_text(context.frame_colour, num::to_i32(at.x + dx), num::to_i32(at.y + dy), word, colour, WORD_OUTLINE);
 }
 
 } // namespace modes

@@ -19,6 +19,7 @@ void leave_room(CartGame& game, float silence);
 
 // The framed box at the top left with a line of text.
 void draw_sign_box(Canvas& canvas, std::string_view text, uint32_t colour);
+inline constexpr uint32_t WORD_OUTLINE = 0xFF1E161A;
 // A word over a world point, outlined.
 void draw_word_at(RenderContext& context, std::string_view word, uint32_t colour, Vec3 point, float dx, float dy);
 

@@ -42,5 +42,17 @@ inline constexpr std::array<DeliveryKind, 4> DELIVERIES = {{
 
 // --- Canal courier ---
 
-inline constexpr std::array<std::string_view, 5> PARCEL_NAMES = {"DAWN LOAVES", "MURANO GLASS", "VIOLIN STRINGS",
-                                                                 "CARNIVAL MASK", "FESTIVAL LANTERN"};
+struct Parcel {
+    std::string_view name;
+    uint32_t colour; // of the particles when it is delivered
+    std::string_view errand;
+};
+
+inline constexpr std::array<Parcel, 5> PARCELS = {{
+    {"DAWN LOAVES", 0xFF60B8EA, "Ch 1: Dock West Quay (B) for Baker Marco!"},
+    {"MURANO GLASS", 0xFFF2DA8A, "Ch 2: Carry Murano Glass gently to Elena!"},
+    {"VIOLIN STRINGS", 0xFF5486E2, "Ch 3: Bring strings to Maestro Antonio!"},
+    {"CARNIVAL MASK", 0xFFE080D8, "Ch 4: Deliver gilded Mask to Sofia!"},
+    {"FESTIVAL LANTERN", 0xFF56DAFC, "Ch 5: Finale! Piazza San Marco Lantern!"},
+}};
+inline constexpr uint8_t FRAGILE_PARCEL = 1;

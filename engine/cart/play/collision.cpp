@@ -125,6 +125,12 @@ bool in_arena(const CartRecord& record, float x, float z, float margin) {
     return std::fabs(x) <= half_w && std::fabs(z) <= half_h;
 }
 
+bool is_on_bridge(const CartRecord& record, float x, float z) {
+    return std::ranges::any_of(record.props, [&](const CartProp& prop) {
+        return prop.kind == PropKind::bridge && on_bridge(prop, x, z).on_deck();
+    });
+}
+
 bool is_blocked(const CartRecord& record, float x, float z, float radius) {
     if (record.is_sky_orchard()) return sky_orchard::is_blocked(x, z, radius);
     if (terrain_is_steep(record.terrain, x, z, radius)) return true;

@@ -106,7 +106,7 @@ PauseMenu plain_menu(const CartGame& game) {
 PauseMenu courier_menu(const CartGame& game) {
     const CourierState& courier = game.courier_state;
     const std::string_view parcel =
-        courier.parcel_kind < PARCEL_NAMES.size() ? PARCEL_NAMES[courier.parcel_kind] : "NONE (Visit Central Depot)";
+        courier.parcel_kind < PARCELS.size() ? PARCELS[courier.parcel_kind].name : "NONE (Visit Central Depot)";
     PauseMenu menu{.title = text::format("{} · VENICE JOURNAL", game.title()),
                    .subtitle = "Cozy Canal Story · Press B at quays to step ashore",
                    .items = {}};

@@ -38,6 +38,7 @@ float ground_height(const CartGame& game, float x, float z);
 float ground_height(const CartRecord& record, float x, float z);
 bool in_arena(const CartRecord& record, float x, float z, float margin);
 bool is_blocked(const CartRecord& record, float x, float z, float radius);
+bool is_on_bridge(const CartRecord& record, float x, float z);
 Moved move_with_collision(const CartGame& game, float x, float z, float dx, float dz, float radius);
 
 // --- What the player sees and feels (feedback.cpp) ---

@@ -1,0 +1,79 @@
+#include "engine/cart/modes/modes.h"
+#include "engine/cart/play/play.h"
+#include "engine/cart/read/load.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr HeldButtons A{.a = true};
+constexpr HeldButtons B{.b = true};
+
+// A canal along x with a quay south of it, where Marco stands.
+struct Canal {
+    CartGame game{cart::load_cart(R"({"mode": "boat_delivery", "auto_scene": false, "arena": {"w": 24, "h": 14},
+        "player": {"x": -6, "y": 0}, "props": [{"kind": "pond", "x": 0, "y": 0, "w": 20, "d": 4}],
+        "entities": [{"name": "Marco", "role": "npc", "say": "Grazie!", "move": "still", "at": [[6, 3.4]]}]})")
+                      .value()};
+    CourierState& state = game.courier_state;
+    Synth synth;
+    Buttons buttons;
+
+    void frame(HeldButtons held = {}) {
+        buttons.previous = buttons.held;
+        buttons.held = held;
+        modes::update_boat_delivery(game, buttons, synth, 1 / 30.0F, 1, 0);
+    }
+    void row_until(float x) {
+        for (int i = 0; i < 600 && game.player_x < x; ++i) frame({.right = true});
+        ASSERT_GE(game.player_x, x);
+    }
+};
+
+} // namespace
+
+TEST(Courier, RowsStepsAshoreDeliversAndComesBackForMore) {
+    Canal canal;
+    EXPECT_EQ(canal.state.parcel_kind, 0);
+    canal.row_until(6);
+    EXPECT_EQ(canal.state.deliveries_made, 0U); // too far from the boat
+    canal.frame(B);
+    ASSERT_TRUE(canal.state.boat_on_foot);
+    EXPECT_GT(std::abs(canal.game.player_z), 1.7F);
+    canal.game.player_x = 6; // along the quay
+    canal.game.player_z = 2.2F;
+    canal.frame();
+    EXPECT_EQ(canal.state.deliveries_made, 1U);
+    EXPECT_EQ(canal.state.parcel_kind, NO_PARCEL);
+    EXPECT_EQ(canal.game.say_box->text, "Grazie!");
+
+    for (int i = 0; i < 60; ++i) canal.frame({.up = true}); // the water stops a walker
+    EXPECT_GT(canal.game.player_z, 1.6F);
+    canal.frame(B);
+    EXPECT_FALSE(canal.state.boat_on_foot);
+    canal.game.player_x = canal.state.depot_x;
+    canal.frame();
+    EXPECT_EQ(canal.state.parcel_kind, 1);
+}
+
+TEST(Courier, TheBanksStopTheBoatAndShakeTheGlassOnce) {
+    Canal canal;
+    canal.state.parcel_kind = 1;
+    canal.game.popups.clear();
+    for (int i = 0; i < 300; ++i) canal.frame({.left = true, .a = i % 40 == 0});
+    EXPECT_GE(canal.game.player_x, -9.7F);
+    EXPECT_EQ(std::ranges::count(canal.game.popups, "CAREFUL! FRAGILE!", &Popup::text), 1);
+}
+
+TEST(Courier, InARoomTheBoatAndTheRecipientAreOutOfReach) {
+    Canal canal;
+    canal.state.boat_on_foot = true;
+    canal.game.interior_state.inside_room = true;
+    canal.game.actors.clear(); // the room's own list
+    canal.frame(B);
+    canal.frame(A);
+    EXPECT_TRUE(canal.state.boat_on_foot);
+    EXPECT_EQ(canal.game.popups.back().text, "RETURN TO MOORED BOAT!");
+    RenderContext context{12, 1.05F, -0.32F};
+    modes::draw_courier_hud(canal.game, context);
+}
