@@ -68,6 +68,9 @@ float falloff(const PlacedLight& light, float distance) {
     return (1.0F - distance * distance) / (1.0F + wide + wide * wide * 0.5F + 0.16F * wide * wide * wide);
 }
 
+// Halves go away from zero, so that -0.5 lies outside of the screen. All that is outside there is just negative.
+int nearest_pixel(float place) { return num::to_i32(place + 0.5F) - (place <= -0.5F); }
+
 // The share of the light that gets past what stands between. `way` goes from the pixel to the light.
 float unshadowed(const PixelCore& core, const GPixel& pixel, int x, int y, Vec2 way, float distance) {
     constexpr std::array<float, 4> LEFT = {1.0F, 0.68F, 0.36F, 0.15F};
@@ -78,9 +81,8 @@ float unshadowed(const PixelCore& core, const GPixel& pixel, int x, int y, Vec2 
     size_t hits = 0;
     for (int k = 1; k < samples && hits < 3; ++k) {
         const auto at = static_cast<float>(k);
-        // To the nearest pixel; what lies left of or above the screen becomes negative.
-        const int sample_x = num::to_i32(static_cast<float>(x) + at * step.x + 1.5F) - 1;
-        const int sample_y = num::to_i32(static_cast<float>(y) + at * step.y + 1.5F) - 1;
+        const int sample_x = nearest_pixel(static_cast<float>(x) + at * step.x);
+        const int sample_y = nearest_pixel(static_cast<float>(y) + at * step.y);
         if (!inside_frame(sample_x, sample_y)) continue;
         const GPixel& other = core.gbuf.at(sample_x, sample_y);
         const bool hit = other.occluder != 0 && other.layer <= farthest;
