@@ -14,7 +14,7 @@ endif()
 list(FILTER TEST_SOURCES EXCLUDE REGEX "/tests/bench/")
 add_executable(keplow-bench
   tests/bench/bench.cpp tests/pixel_core/sample_scene.cpp tests/render/sample_world.cpp
-  tests/stack_engine/sample_stack.cpp)
+  tests/stack_engine/sample_stack.cpp tests/voxel_engine/sample_voxels.cpp)
 target_link_libraries(keplow-bench PRIVATE keplow-parts)
 add_executable(render-bench tests/bench/render_bench.cpp)
 target_link_libraries(render-bench PRIVATE keplow-parts)

@@ -129,7 +129,7 @@ void add_light(VoxelFrame& frame, const VoxelLight& light, Origin origin) {
     const int y0 = top & ~1;
     frame.light_rects.push_back({x0, y0, std::min(right, FRAME_WIDTH - 1) + 1, std::min(bottom, FRAME_HEIGHT - 1) + 1});
 
-    const float inverse = 1 / (light.radius * light.radius);
+    const float reach = light.radius * light.radius;
     for (int py = y0; py < bottom; py += 2) {
         for (int px = x0; px < right; px += 2) {
             const size_t pixel = static_cast<size_t>(py) * FRAME_WIDTH + static_cast<size_t>(px);
@@ -142,11 +142,11 @@ void add_light(VoxelFrame& frame, const VoxelLight& light, Origin origin) {
             const float dx = (s + u) / 2 - light.x;
             const float dz = (s - u) / 2 - light.z;
             const float dy = depth - s - light.height;
-            const float q = (dy * dy + dx * dx + dz * dz) * inverse;
-            if (!(q < 1)) continue;
-            const float f = (1 - q) * (1 - q) * 255;
-            add_light_at(frame, px, py, {num::to<uint16_t>(f * light.colour[0]), num::to<uint16_t>(f * light.colour[1]),
-                                         num::to<uint16_t>(f * light.colour[2])});
+            const float distance = dy * dy + dx * dx + dz * dz;
+            if (!(distance < reach)) continue;
+            const float near = 1 - distance / reach;
+            const auto amount = [f = near * near](float colour) { return num::to<uint16_t>(f * colour * 255); };
+            add_light_at(frame, px, py, {amount(light.colour[0]), amount(light.colour[1]), amount(light.colour[2])});
         }
     }
 }

@@ -53,38 +53,46 @@ namespace voxel_engine {
 
 namespace {
 
-ChunkCells turned(const ChunkCells& cells, int rotation) {
-    ChunkCells out;
-    constexpr int LAST = CHUNK - 1;
+// A turned chunk inside a border of empty cells, so that each of its cells has all its neighbours.
+constexpr int ROW = CHUNK + 2;
+constexpr int LAYER = ROW * ROW;
+using TurnedCells = std::array<uint8_t, (CHUNK + 1) * LAYER>;
+
+constexpr int place(int x, int y, int z) { return y * LAYER + (z + 1) * ROW + x + 1; }
+
+// Where a turn puts a layer's first cell, and how far apart neighbours along x and z then lie.
+struct Turn {
+    int first;
+    int along_x;
+    int along_z;
+};
+constexpr int LAST = CHUNK - 1;
+constexpr Turn TURNS[] = {{place(0, 0, 0), 1, ROW},
+                          {place(LAST, 0, 0), ROW, -1},
+                          {place(LAST, 0, LAST), -1, -ROW},
+                          {place(0, 0, LAST), -ROW, 1}};
+
+TurnedCells turned(const ChunkCells& cells, int rotation) {
+    TurnedCells out{};
+    const Turn turn = TURNS[rotation];
+    const uint8_t* cell = cells.data();
     for (int y = 0; y < CHUNK; ++y) {
         for (int z = 0; z < CHUNK; ++z) {
-            for (int x = 0; x < CHUNK; ++x) {
-                const std::array<std::array<int, 2>, 4> places = {
-                    {{x, z}, {LAST - z, x}, {LAST - x, LAST - z}, {z, LAST - x}}};
-                const auto [to_x, to_z] = places[static_cast<size_t>(rotation)];
-                out[cell_index(to_x, y, to_z)] = cells[cell_index(x, y, z)];
-            }
+            uint8_t* to = &out[static_cast<size_t>(turn.first + y * LAYER + z * turn.along_z)];
+            for (int x = 0; x < CHUNK; ++x) to[x * turn.along_x] = *cell++;
         }
     }
     return out;
 }
 
-bool filled(const ChunkCells& cells, int x, int y, int z) {
-    return x >= 0 && x < CHUNK && y < CHUNK && z >= 0 && z < CHUNK && cells[cell_index(x, y, z)] != 0;
+uint8_t exposed_faces(const uint8_t* cell) {
+    return static_cast<uint8_t>((cell[LAYER] ? 0 : 1) | (cell[1] ? 0 : 2) | (cell[ROW] ? 0 : 4));
 }
 
-uint8_t exposed_faces(const ChunkCells& cells, int x, int y, int z) {
-    return static_cast<uint8_t>((filled(cells, x, y + 1, z) ? 0 : 1) | (filled(cells, x + 1, y, z) ? 0 : 2) |
-                                (filled(cells, x, y, z + 1) ? 0 : 4));
-}
-
-uint8_t shade_at(const ChunkCells& cells, int x, int y, int z) {
-    int occluders = filled(cells, x + 1, y, z + 1) ? 1 : 0;
-    for (int dz = -1; dz <= 1; ++dz) {
-        for (int dx = -1; dx <= 1; ++dx) {
-            if ((dx != 0 || dz != 0) && filled(cells, x + dx, y + 1, z + dz)) ++occluders;
-        }
-    }
+uint8_t shade_at(const uint8_t* cell) {
+    const uint8_t* above = cell + LAYER;
+    int occluders = cell[ROW + 1] != 0;
+    for (const int beside : {-ROW - 1, -ROW, -ROW + 1, -1, 1, ROW - 1, ROW, ROW + 1}) occluders += above[beside] != 0;
     return static_cast<uint8_t>(127 - 9 * occluders);
 }
 
@@ -115,17 +123,17 @@ void ensure_rotation(VoxelChunk& chunk, const ChunkCells& cells, int rotation) {
     const auto bit = static_cast<uint8_t>(1 << rotation);
     if (chunk.built & bit) return;
     chunk.built |= bit;
-    const ChunkCells view = turned(cells, rotation);
+    const TurnedCells view = turned(cells, rotation);
     std::vector<VisibleVoxel>& list = chunk.visible[static_cast<size_t>(rotation)];
     list.clear();
     for (int y = 0; y < CHUNK; ++y) {
         for (int z = 0; z < CHUNK; ++z) {
             for (int x = 0; x < CHUNK; ++x) {
-                const uint8_t value = view[cell_index(x, y, z)];
-                const uint8_t faces = value == 0 ? uint8_t{0} : exposed_faces(view, x, y, z);
+                const uint8_t* cell = &view[static_cast<size_t>(place(x, y, z))];
+                const uint8_t faces = *cell == 0 ? uint8_t{0} : exposed_faces(cell);
                 if (faces == 0) continue;
-                list.push_back({static_cast<uint8_t>(x), static_cast<uint8_t>(y), static_cast<uint8_t>(z), value, faces,
-                                shade_at(view, x, y, z)});
+                list.push_back({static_cast<uint8_t>(x), static_cast<uint8_t>(y), static_cast<uint8_t>(z), *cell, faces,
+                                shade_at(cell)});
             }
         }
     }

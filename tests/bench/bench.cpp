@@ -11,6 +11,7 @@
 #include "tests/pixel_core/sample_scene.h"
 #include "tests/render/sample_world.h"
 #include "tests/stack_engine/sample_stack.h"
+#include "tests/voxel_engine/sample_voxels.h"
 
 #include <algorithm>
 #include <array>
@@ -87,6 +88,29 @@ void draw_stack_frame(const char*, int passes) {
 
 void bake_stack_world(const char*, int passes) {
     for (int i = 0; i < passes; ++i) SampleStack{sample_night()};
+}
+
+// A few people and lamps, as in a lively game.
+void draw_voxel_frame(const char*, int passes) {
+    VoxelWorld world = sample_voxel_world();
+    bake_views(world);
+    const VoxelView& view = world.views[0];
+    const int scroll_x = static_cast<int>(view.cache->width) / 2 - FRAME_WIDTH / 2;
+    const int scroll_y = static_cast<int>(view.cache->height) / 2 - FRAME_HEIGHT / 2;
+    std::vector<VoxelObject> people;
+    std::vector<VoxelLight> lamps;
+    for (int i = 0; i < 12; ++i) people.push_back({20 + 7 * i, 1, 64, world.player_model, 0});
+    for (int i = 0; i < 6; ++i) lamps.push_back({static_cast<float>(20 + 15 * i), 8, 50, {1, 0.72F, 0.42F}, 46});
+    VoxelRenderStats stats;
+    for (int i = 0; i < passes; ++i) {
+        voxel::render_frame(stats, world.frame, world.volume, view, 1.3F, scroll_x, scroll_y, people, lamps,
+                            world.style, nullptr, world.picture);
+    }
+}
+
+void bake_voxel_views(const char*, int passes) {
+    VoxelWorld world = sample_voxel_world();
+    for (int i = 0; i < passes; ++i) bake_views(world);
 }
 
 // One pass is a stereo frame. `voices`: "" for music alone, "some" for a lively game, "all" for every voice there is.
@@ -175,6 +199,8 @@ constexpr struct {
     {"frame-lit-normal-standing", run_lit_frame<1, 0>, nullptr},
     {"frame-stack", draw_stack_frame, nullptr},
     {"bake-stack", bake_stack_world, nullptr},
+    {"frame-voxel", draw_voxel_frame, nullptr},
+    {"bake-voxel", bake_voxel_views, nullptr},
     {"synth-music", render_sound, ""},
     {"synth-game", render_sound, "some"},
     {"synth-everything", render_sound, "all"},

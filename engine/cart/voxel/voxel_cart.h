@@ -4,11 +4,19 @@
 #include "engine/voxel_engine/bake.h"
 
 struct Buttons;
+struct CartGame;
 struct Synth;
+
+struct ScreenPoint {
+    int32_t x = 0;
+    int32_t y = 0;
+};
 
 namespace voxel_cart {
 
 void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth, float dt, float x, float y,
             float height);
+// Where a point of the cart's ground is seen, a little above the ground itself. The scroll is the frame's.
+ScreenPoint project_to_screen(const VoxelWorld& world, const CartGame& game, ScreenPoint scroll, float x, float y);
 
 } // namespace voxel_cart
