@@ -35,8 +35,10 @@ ScreenPoint project_to_screen(const VoxelWorld& world, const CartGame& game, Scr
     const Vec2 at = turned_column(world, x, y);
     const float height = std::trunc(cart::ground_height(game, x, y) * UNIT);
     // Whole numbers all, in floats because a script's point may lie anywhere.
-    return {num::to_i32(static_cast<float>(view.origin_x - scroll.x) + at.x - at.y),
-            num::to_i32(static_cast<float>(view.origin_y - scroll.y) + std::trunc((at.x + at.y) * 0.5F) - height - LIFT)};
+    const float across = at.x - at.y;
+    const float down = std::trunc((at.x + at.y) * 0.5F) - height - LIFT;
+    return {num::to_i32(static_cast<float>(view.origin_x - scroll.x) + across),
+            num::to_i32(static_cast<float>(view.origin_y - scroll.y) + down)};
 }
 
 } // namespace voxel_cart
