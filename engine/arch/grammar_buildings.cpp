@@ -172,10 +172,11 @@ BuildingMass main_block(const Site& site, const PlanBuilding& building, Random& 
 
 enum class WingSide : uint8_t { east, west, south, north };
 
+// A keyword has '_' for '-': "-x" arrives as "_x".
 WingSide wing_side(std::string_view word) {
-    if (word == "west" || word == "left" || word == "-x") return WingSide::west;
+    if (word == "west" || word == "left" || word == "_x") return WingSide::west;
     if (word == "south" || word == "front" || word == "+y") return WingSide::south;
-    if (word == "north" || word == "back" || word == "-y") return WingSide::north;
+    if (word == "north" || word == "back" || word == "_y") return WingSide::north;
     return WingSide::east;
 }
 

@@ -125,6 +125,18 @@ TEST(Town, OpensDoorsTowardPathsAndNeverIntoAWing) {
     EXPECT_EQ(site.records[1].name, "b");
 }
 
+TEST(Town, PutsWingsOnTheirSide) {
+    const Town town(R"({"buildings": [{"x": 0, "y": 0, "w": 4, "d": 4, "wings": [
+        {"side": "-x", "w": 3, "d": 2}, {"side": "-y", "w": 3, "d": 2},
+        {"side": "+y", "w": 3, "d": 2}, {"w": 3, "d": 2}]}]})");
+    const arch::Site site = town.build();
+    ASSERT_EQ(site.masses.size(), 5u);
+    EXPECT_FLOAT_EQ(site.masses[1].x, -3.42F);
+    EXPECT_FLOAT_EQ(site.masses[2].y, -2.92F);
+    EXPECT_FLOAT_EQ(site.masses[3].y, 2.92F);
+    EXPECT_FLOAT_EQ(site.masses[4].x, 3.42F);
+}
+
 TEST(Town, KeepsForestsOffPathsAndOutOfClearings) {
     const Town forest(R"({"paths": [{"points": [[-20, 0], [20, 0]]}],
                           "forests": [{"y": 0, "w": 30, "d": 20, "density": 1.5}]})");
