@@ -100,7 +100,7 @@ void build_segment(Site& site, const TownWall& wall, const WallLook& look, size_
     if (to) b = to->center - along * to->reach;
     // Measured along the wall: between two ends in one building nothing is left.
     const Vec2 rest = b - a;
-    if (rest.x * along.x + rest.y * along.y < 0.9F) return;
+    if ((from || to) && rest.x * along.x + rest.y * along.y < 0.9F) return;
     if (from) site.props.push_back(wall_pillar(look, a, 0.62F, wall.h + 0.25F));
     if (to) site.props.push_back(wall_pillar(look, b, 0.62F, wall.h + 0.25F));
 
