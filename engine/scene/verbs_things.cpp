@@ -66,7 +66,12 @@ Result<ScriptValue> tree(SceneHost& host, ScriptArgs args) {
     const ScriptTable* options = call.options(5);
     const RGB leaves = TRY(call.colour_option_or(5, "leaves", GREEN_LEAVES));
 
-    TreeRecord record{known->kind, leaves.r, leaves.g, leaves.b};
+    TreeRecord record{.kind = known->kind,
+                      .b1 = leaves.r,
+                      .b2 = leaves.g,
+                      .b3 = leaves.b,
+                      .lean_x = 0.3F, // only palms lean
+                      .lean_y = 0.1F};
     if (known->takes_snow) record.b1 = option_flag(options, "snow");
     const Vec3 foot = place_point(host, {x, y, z});
     const float pixels = size * host.target.zoom;
