@@ -115,7 +115,8 @@ Result<ScriptValue> polygon(SceneHost& host, ScriptArgs args) {
     if (!usable) return fail("polygon: use 3-64 points within +/-2048");
     const float z = TRY(arg_number(args, 1, "polygon"));
     const RGB color = TRY(arg_rgb(host.scene, arg(args, 2), "polygon"));
-    for (Vec3& point : points) point = TRY(place_world_point(host, {point.x, point.y, z}, "polygon"));
+    // Placed corners may lie anywhere: what is outside the picture is cut off.
+    for (Vec3& point : points) point = turn_world_point(host, place_point(host, {point.x, point.y, z}));
     TRY(fill_layered_polygon(host, points, color));
     return call.charge(padded_bounds(points, 0));
 }

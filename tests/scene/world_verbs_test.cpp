@@ -95,6 +95,8 @@ TEST(WorldVerbs, DrawIntoThePicture) {
     EXPECT_EQ(run("caption(180, 200, 7, 'shop', 2, {9, 8, 7}) caption(180, 200, 7, nil, 2, {9, 8, 7})"), "nil");
     EXPECT_EQ(run("polygon({{200, 10}, {210, 10}, {210, 20}, {200, 20}}, 8, {9, 9, 9})"), "nil");
     EXPECT_EQ(run.layer(205, 15), 8);
+    EXPECT_EQ(run("at(300, 200, 0, 0, 20) polygon({{0, 0}, {150, 0}, {0, 150}}, 1, {9, 9, 9}) pop()"), "nil");
+    EXPECT_EQ(run.layer(359, 279), 20); // the corners lie far outside
     EXPECT_EQ(run("mesh({{250, 10, 8}, {270, 10, 8}, {250, 30, 8}}, {9, 9, 9})"), "nil");
     EXPECT_EQ(run.layer(252, 12), 8);
     EXPECT_EQ(run("ribbon({{250, 100, 8}, {280, 100, 8}}, 40, {9, 9, 9})"), "nil");
