@@ -214,6 +214,7 @@ void blend_pixel(uint32_t& pixel, RGB toward, float amount) {
 
 uint64_t draw_twinkle(const SceneEffect& effect, RenderContext& context) {
     const Projected centre = context.project(effect.at.x, effect.at.y, effect.at.z);
+    if (!(std::abs(centre.x) < 4096 && std::abs(centre.y) < 4096)) return 0; // its arms don't reach the frame
     const int sx = num::to_i32(centre.x);
     const int sy = num::to_i32(centre.y);
     const float beat = 0.5F + 0.5F * std::sin(2 * math::PI * effect.phase);
