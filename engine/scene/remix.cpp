@@ -90,6 +90,7 @@ void add_groups(std::string_view script, std::vector<RemixPiece>& pieces) {
         const size_t end = script.find('"', at);
         if (end == script.npos) return;
         const std::string_view name = script.substr(at, end - at);
+        at = end + 1;
         const bool known = std::ranges::any_of(pieces, [&](const RemixPiece& piece) {
             return piece.kind == RemixPiece::Kind::Group && piece.name == name;
         });
