@@ -77,6 +77,15 @@ TEST(CartScript, AWonStageKeepsNothingOfTheOldScript) {
     EXPECT_FALSE(game.custom_error);
 }
 
+TEST(CartScript, WhatItDrewEndsWithIt) {
+    CartGame game = with_script("function update(dt) vfx('ring', 0, 0, 0, 0) ui_rect(0, 0, 4, 4, 'FF0000') ex(9) end");
+    update(game);
+    EXPECT_EQ(game.voxel_cues.size(), 1U);
+    update(game);
+    EXPECT_TRUE(game.voxel_cues.empty());
+    EXPECT_TRUE(game.ui_list.empty());
+}
+
 TEST(CartScript, AnErrorStopsTheScriptAndIsShown) {
     CartGame game = with_script("function update(dt) if btnp('a') then remember('n', recall('n') + 1) else btn('z') end end");
     update(game, {.a = true});

@@ -275,8 +275,8 @@ namespace cart {
 
 void run_script_update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     game.ui_list.clear();
-    if (!game.script || game.interior_state.inside_room) return;
     game.voxel_cues.clear();
+    if (!game.script || game.interior_state.inside_room) return;
     game.ui_budget = 0;
     game.tone_count = 0;
     game.grid_searches = 0;
