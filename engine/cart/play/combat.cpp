@@ -26,12 +26,6 @@ void hit_stop(CartGame& game) {
 
 // --- Balls ---
 
-// Seconds from the release to the batter.
-float flight_time(const Actor& ball, const CartEntity& entity) {
-    const float distance = length(Vec2{ball.dir_x - ball.home_x, ball.dir_z - ball.home_z});
-    return std::fmax(distance, 2.0F) / (1.2F * entity.speed);
-}
-
 void rest_ball(CartGame& game, Actor& ball, float pause) {
     ball.wander_timer = pause + 0.6F * game.rng.unit();
     ball.ball_progress = -1;
@@ -39,9 +33,12 @@ void rest_ball(CartGame& game, Actor& ball, float pause) {
     ball.struck = false;
 }
 
-void release_ball(CartGame& game, Actor& ball, Synth& synth) {
+// In flight `wander_timer` holds the seconds from the release to the batter.
+void release_ball(CartGame& game, Actor& ball, const CartEntity& entity, Synth& synth) {
     ball.dir_x = game.player_x;
     ball.dir_z = game.player_z;
+    const float distance = length(Vec2{ball.dir_x - ball.home_x, ball.dir_z - ball.home_z});
+    ball.wander_timer = std::fmax(distance, 2.0F) / (1.2F * entity.speed);
     ball.x = ball.home_x;
     ball.z = ball.home_z;
     ball.y = 1.5F;
@@ -63,7 +60,7 @@ float flight_height(float flight, float progress) {
 
 void fly_ball(CartGame& game, uint32_t index, const CartEntity& entity, Synth& synth, float dt) {
     Actor& ball = game.actors[index];
-    const float flight = flight_time(ball, entity);
+    const float flight = ball.wander_timer;
     const float before = ball.ball_progress;
     ball.ball_progress = before + dt / flight;
     ball.y = flight_height(flight, ball.ball_progress);
@@ -119,7 +116,7 @@ void send_ball(const CartGame& game, Actor& ball, const HeldButtons& held, float
 
 void strike_ball(CartGame& game, uint32_t index, const CartEntity& entity, const HeldButtons& held, Synth& synth) {
     Actor& ball = game.actors[index];
-    const float error = flight_time(ball, entity) * (ball.ball_progress - 1);
+    const float error = ball.wander_timer * (ball.ball_progress - 1);
     const uint32_t grade = grade_of(error);
     if (grade == 0) return;
     send_ball(game, ball, held, error, grade);
@@ -210,7 +207,7 @@ void step_ball(CartGame& game, uint32_t index, Synth& synth, float dt) {
         fly_ball(game, index, entity, synth, dt);
     } else {
         ball.wander_timer -= dt;
-        if (!(ball.wander_timer > 0)) release_ball(game, ball, synth);
+        if (!(ball.wander_timer > 0)) release_ball(game, ball, entity, synth);
     }
 }
 
