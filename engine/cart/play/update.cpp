@@ -166,7 +166,7 @@ void update_battle(CartGame& game, const Buttons& buttons, Synth& synth, float d
     tactics::update(game, buttons, synth, dt);
     if (game.restarts != restarts || !game.stack_cart) return;
     const auto [x, z] = tactics::focus_point(game);
-    game.stack_cart->update_orbit(game.record, game.score, game.collected, dt, x, z, buttons, synth);
+    game.stack_cart->update_orbit(game.record, game.score, game.defeated, dt, x, z, buttons, synth);
 }
 
 // Runs the arcade mode; true when it is the whole frame.
@@ -189,7 +189,7 @@ bool update_mode(CartGame& game, const RenderContext& context, const Buttons& bu
 void update_engine_controls(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     const float speed = length(Vec2{game.player_vx, game.player_vz});
     if (game.stack_cart) {
-        game.stack_cart->update_follow(game.record, game.score, game.collected, dt, game.player_x, game.player_z,
+        game.stack_cart->update_follow(game.record, game.score, game.defeated, dt, game.player_x, game.player_z,
                                        game.player_walk.heading, speed, buttons, synth);
     }
     if (game.core_cart) {
