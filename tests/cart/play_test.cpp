@@ -92,6 +92,10 @@ TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
     EXPECT_EQ(game.record.title, "Inn");
     session.run(40);
     EXPECT_FALSE(game.actors[0].alive);
+    game.score = 50;
+    game.best_score = 0;
+    cart::record_high_score(game);
+    EXPECT_GE(game.best_score, 50U);
     game.player_x = 0;
     game.player_z = -4;
     session.run(1);

@@ -108,7 +108,7 @@ void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, 
 }
 
 void record_high_score(CartGame& game) {
-    if (!game.record.high_score || game.score == 0) return;
+    if (!goal_record(game).high_score || game.score == 0) return;
     const save::RecordedScore recorded = save::record_highscore(save::save_dir(), game.id(), game.score);
     game.best_score = std::max({game.best_score, recorded.best, game.score});
     if (recorded.new_best) game.new_best = true;

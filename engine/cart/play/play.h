@@ -60,7 +60,7 @@ void advance_stage(CartGame& game, Synth& synth);
 void swing_hits(CartGame& game, const Buttons& buttons, Synth& synth);                // may restart
 void step_ball(CartGame& game, uint32_t actor, Synth& synth, float dt);               // may restart
 void defeat_actor(CartGame& game, uint32_t actor, Synth& synth);                      // may restart
-// Whose goal counts: in a room it is that of the stage outside.
+// Whose goal and best score count: in a room they are those of the stage outside.
 const CartRecord& goal_record(const CartGame& game);
 void check_goal(CartGame& game, Synth& synth);                                        // may restart
 void endless_next_wave(CartGame& game, Synth& synth);

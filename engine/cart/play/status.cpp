@@ -77,7 +77,7 @@ std::string footer_of(const CartGame& game) {
                              : text::format("YOU WIN! Score {} · A to play again", game.score);
     }
     if (game.new_best) return text::format("GAME OVER · NEW HI {}! · A to retry", best);
-    if (game.record.high_score && game.score > 0) {
+    if (cart::goal_record(game).high_score && game.score > 0) {
         return text::format("GAME OVER · Score {} (HI {}) · A to retry", game.score, best);
     }
     return "GAME OVER · A to try again";
