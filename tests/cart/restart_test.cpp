@@ -75,6 +75,16 @@ TEST(CartRules, ActInTheirOrderAndSurviveAWonStage) {
     EXPECT_EQ(game.record.entities[0].speed, 4);
 }
 
+TEST(CartRules, HealingNeverTakesALife) {
+    CartGame game = start(R"({"player": {"lives": 3}, "entities": [{"name": "Coin"}]})");
+    Synth synth;
+    for (const auto& [before, after] : {std::pair(2U, 3U), std::pair(3U, 3U), std::pair(5U, 5U)}) {
+        game.lives = before;
+        cart::run_rule_action(game, {.event = {}, .target = {}, .action = "heal", .subject = {}, .text = {}}, synth);
+        EXPECT_EQ(game.lives, after);
+    }
+}
+
 TEST(CartCollision, BridgesCarryOverWaterAndHaveRails) {
     CartRecord record;
     record.waters.push_back({.points = {{0, -20}, {0, 20}}, .half_width = 2, .color = {}});

@@ -278,7 +278,7 @@ void stomp(Step& step) {
     if (game.stomp_chain >= 2) {
         const uint32_t bonus = step.entity.points * (chain - 1);
         game.score += bonus;
-        if (game.stomp_chain >= 4) game.lives = std::min(game.lives + 1, game.record.player.lives);
+        if (game.stomp_chain >= 4) gain_life(game);
         game.message = game.stomp_chain >= 4 ? text::format("{}x AIR! +1 LIFE!", game.stomp_chain)
                                              : text::format("{}x AIR STOMP! +{}", game.stomp_chain, bonus);
         push_popup(game, game.message, AIR_COLOUR, step.actor.x, step.actor.z, step.actor.y + 2.1F);

@@ -107,6 +107,10 @@ void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, 
     if (game.lives == 0) lose_game(game, synth);
 }
 
+void gain_life(CartGame& game) {
+    if (game.lives < goal_record(game).player.lives) ++game.lives;
+}
+
 void record_high_score(CartGame& game) {
     if (!goal_record(game).high_score || game.score == 0) return;
     const save::RecordedScore recorded = save::record_highscore(save::save_dir(), game.id(), game.score);

@@ -51,6 +51,8 @@ void shake_screen(CartGame& game, float seconds, float pixels);
 // One more catch or defeat in a row; returns what it multiplies the points by.
 uint32_t raise_combo(CartGame& game);
 void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z);
+// One life more, up to those that the stage gives; never fewer than before.
+void gain_life(CartGame& game);
 void record_high_score(CartGame& game);
 // May restart: enters the next stage, or wins the game.
 void advance_stage(CartGame& game, Synth& synth);

@@ -73,9 +73,7 @@ void hurt(CartGame& game, const CartRule& rule, Synth& synth) {
     hurt_player(game, amount, synth, game.player_x + 1, game.player_z);
 }
 
-void heal(CartGame& game, const CartRule&, Synth&) {
-    game.lives = std::min(game.lives + 1, game.record.player.lives);
-}
+void heal(CartGame& game, const CartRule&, Synth&) { gain_life(game); }
 
 void speed_up(CartGame& game, const CartRule& rule, Synth&) { change_speed(game, rule, 1 + rule.amount / 100); }
 void slow_down(CartGame& game, const CartRule& rule, Synth&) { change_speed(game, rule, 1 - rule.amount / 100); }

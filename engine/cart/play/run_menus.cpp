@@ -190,7 +190,7 @@ void apply_upgrade(CartGame& game, std::string_view id) {
     if (id == "orbit") raise(wave.orbit_blades, 3);
     if (id == "swift") {
         raise(wave.swift_level, 3);
-        game.lives = std::min(game.lives + 1, game.record.player.lives);
+        gain_life(game);
     }
 }
 
