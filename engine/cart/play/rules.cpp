@@ -41,8 +41,8 @@ void spawn_one(CartGame& game, uint32_t entity) {
     } else {
         Actor& actor = game.actors[index];
         actor.alive = true;
-        actor.x = actor.home_x = x;
-        actor.z = actor.home_z = z;
+        actor.x = actor.home_x = actor.target_x = x;
+        actor.z = actor.home_z = actor.target_z = z;
     }
     game.actors[index].appear_timer = 0.75F;
     if (game.tactics) place_tactics_unit(game, index);
