@@ -1,5 +1,5 @@
-// The arcade modes of a cart: waves of foes, canal courier, rooms, stealth heist, street cricket. CartGame::update calls
-// one of them each playing frame; the frame's picture ends with their displays.
+// The arcade modes of a cart: waves of foes, canal courier, rooms, heist, street cricket. CartGame::update calls one of
+// them each playing frame; the picture of the frame ends with their displays.
 //
 // What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
 #pragma once
