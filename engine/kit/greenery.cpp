@@ -12,12 +12,6 @@ namespace {
 
 constexpr int MAX_STRANDS = 1024, MAX_LEAVES = 256; // MAX_LEAVES on each strand
 
-// From 0 to 1. The salt tells apart what one key decides.
-float scatter(double key, double salt) {
-    const double value = std::sin(key + salt) * 43758.5453;
-    return num::to_f32(value - std::floor(value));
-}
-
 void charge_ball(SampleCount& samples, const RenderContext& context, float radius) {
     const float on_screen = radius * context.zoom;
     samples.charge_estimate(std::fmax(math::PI * (on_screen * on_screen), 1.0F));
@@ -41,6 +35,11 @@ int at_least_3(float count, int most) { return std::clamp(num::to_i32(std::ceil(
 } // namespace
 
 namespace kit {
+
+float scatter(double key, double salt) {
+    const double value = std::sin(key + salt) * 43758.5453;
+    return num::to_f32(value - std::floor(value));
+}
 
 void draw_foliage(RenderContext& context, SampleCount& samples, const Foliage& foliage) {
     const auto& [at, size, height, leaf, flower, seed] = foliage;

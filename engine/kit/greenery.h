@@ -12,6 +12,9 @@ struct RenderContext;
 
 namespace kit {
 
+// Where chance puts a leaf: from 0 to 1. The salt tells apart what one key decides.
+float scatter(double key, double salt);
+
 struct Foliage {
     Vec3 at{}; // the middle of its underside
     float size = 1;
