@@ -41,6 +41,8 @@ void draw_player(const CartGame& game, RenderContext& context);
 
 void draw_weapon_grip(RenderContext& context, Vec3 a, Vec3 b, float radius_a, float radius_b);
 void draw_weapon_blade(RenderContext& context, Vec3 a, Vec3 b, float radius_a, float radius_b);
+// Sets pixels (x, y) to pale cream: the twinkle of things to pick up. Those outside the frame are skipped.
+void plot_marks(Canvas& canvas, const std::array<std::array<int32_t, 2>, 5>& marks);
 
 } // namespace cart_render
 
