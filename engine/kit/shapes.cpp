@@ -73,11 +73,12 @@ void draw_dome(RenderContext& context, MaterialKind material, uint32_t colour, f
                     }
                     return pixel;
                 };
-                // A column down to the neighbours closes the gaps of a steep slope.
+                // A column down to the neighbours closes the gaps of a slope.
                 const float column = std::fmin(step * std::fmax(std::abs(dx), std::abs(dy)), 1.6F);
                 for (float down = 0; down <= column; down += step) {
                     splat(context, project(x, y, base_z + z - down), shade);
                 }
+                if (column > 0.4F * step) splat(context, project(x, y, base_z + z - column), shade);
             }
         }
     });

@@ -43,16 +43,18 @@ std::unique_ptr<RenderContext> paint_dome(float x0, float x1, float height) {
 
 } // namespace
 
-TEST(Domes, CloseTheGapsOfSteepSlopes) {
-    const auto context = paint_dome(-2, 2, 3);
-    const auto painted = [&](int x, int y) { return context->frame_depth.at(x, y) > EMPTY_BELOW; };
-    const int tip = 140 - 26; // 3 units up, where a unit of height has 8.66 pixels
-    EXPECT_TRUE(painted(180, tip));
-    for (int x = 172; x <= 188; ++x) {
-        int top = 0;
-        while (top < 140 && !painted(x, top)) ++top;
-        ASSERT_GE(top, tip - 2);
-        for (int y = top; y < 140; ++y) ASSERT_TRUE(painted(x, y)) << x << ", " << y;
+TEST(Domes, CloseTheGapsOfSlopes) {
+    for (const float height : {1.8F, 3.0F}) {
+        const auto context = paint_dome(-2, 2, height);
+        const auto painted = [&](int x, int y) { return context->frame_depth.at(x, y) > EMPTY_BELOW; };
+        const int tip = 140 - static_cast<int>(height * 8.66F + 0.5F); // pixels to the unit of height
+        EXPECT_TRUE(painted(180, tip));
+        for (int x = 172; x <= 188; ++x) {
+            int top = 0;
+            while (top < 140 && !painted(x, top)) ++top;
+            ASSERT_GE(top, tip - 2);
+            for (int y = top; y < 140; ++y) ASSERT_TRUE(painted(x, y)) << height << ": " << x << ", " << y;
+        }
     }
 }
 
