@@ -81,10 +81,11 @@ void draw_balcony_rail(RenderContext& context, const FacadeFrame& frame, float c
                        float offset, uint32_t pixel);
 
 // --- Roofs and trim (roofs.cpp, house_trim.cpp) ---
-void draw_flat_roof(RenderContext& context, const BuildingSpec& spec, float wall_top, float overhang);
+void draw_flat_roof(RenderContext& context, const BuildingSpec& spec, float wall_top);
 void draw_gable_end(RenderContext& context, const BuildingSpec& spec, float wall_top, float overhang);
 void draw_roof_plants(RenderContext& context, const BuildingSpec& spec, float wall_top);
 void draw_stilts(RenderContext& context, const BuildingSpec& spec);
+uint32_t post_colour(const BuildingSpec& spec); // of the stilts
 void draw_awning(RenderContext& context, const BuildingSpec& spec, const FacadeFrame& door_facade, float door_offset,
                  float length);
 void draw_ivy(RenderContext& context, const FacadeFrame& frame, uint32_t seed, float length, float height, float base);
