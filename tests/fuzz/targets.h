@@ -14,6 +14,7 @@ void fuzz_png(std::string_view input);
 void fuzz_inflate(std::string_view input);
 void fuzz_script(std::string_view input);
 void fuzz_cart(std::string_view input);
+void fuzz_scene(std::string_view input);
 
 inline constexpr FuzzTarget FUZZ_TARGETS[] = {
     {"json", fuzz_json},
@@ -21,4 +22,5 @@ inline constexpr FuzzTarget FUZZ_TARGETS[] = {
     {"inflate", fuzz_inflate},
     {"script", fuzz_script},
     {"cart", fuzz_cart, true},
+    {"scene", fuzz_scene},
 };
