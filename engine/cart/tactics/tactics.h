@@ -29,12 +29,17 @@ std::vector<GridCell> reachable_cells(const CartGame& game, uint32_t unit);
 std::vector<uint32_t> targets_in_range(const CartGame& game, uint32_t unit, int32_t col, int32_t row);
 std::vector<GridCell> barrels_in_range(const CartGame& game, uint32_t unit, int32_t col, int32_t row);
 std::optional<uint32_t> unit_at(const CartGame& game, const std::vector<uint32_t>& units, int32_t col, int32_t row);
+// The first living ally from index `start` on that has lost hit points and stands on the cell or beside it.
+std::optional<uint32_t> next_injured_neighbour(const CartGame& game, uint32_t start, int32_t col, int32_t row);
 
 // --- Turn (turn.cpp, enemy.cpp) ---
 void update(CartGame& game, const Buttons& buttons, Synth& synth, float dt); // may restart
 void end_turn(CartGame& game);
 void finish_unit_action(CartGame& game, uint32_t unit);
-void update_enemy_turn(CartGame& game, Synth& synth, float dt); // may restart
+void start_player_turn(CartGame& game, Synth& synth);                         // may restart
+void update_enemy_turn(CartGame& game, Synth& synth, float dt, bool gliding); // may restart
+// Where the camera looks: at the foe that acts, or at the cursor.
+std::array<float, 2> focus_point(const CartGame& game);
 
 // --- Combat (combat.cpp) ---
 struct AttackRules {
@@ -49,7 +54,6 @@ bool check_flag(CartGame& game, uint32_t unit, Synth& synth);
 bool check_battle_end(CartGame& game, Synth& synth);
 
 // --- Display (hud.cpp) ---
-std::array<float, 2> focus_point(const CartGame& game);
 std::pair<uint32_t, uint32_t> cell_highlight_colours(const CartGame& game);
 void paint_cell_overlay(const CartGame& game, RenderContext& context, int32_t col, int32_t row, float base_height,
                         uint32_t colour, bool fill);

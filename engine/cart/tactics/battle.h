@@ -1,0 +1,37 @@
+// What the rules of the battle share.
+#pragma once
+
+#include "engine/cart/tactics/tactics.h"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+namespace tactics {
+
+// Notices that a call ended the stage, whose lists may then be new ones.
+struct StageWatch {
+    const CartGame& game;
+    uint32_t restarts = game.restarts;
+
+    bool over() const { return game.restarts != restarts || game.phase != CartPhase::Play; }
+};
+
+// In the order in which the ways over the board are searched.
+inline constexpr std::array<GridCell, 4> SIDES = {{{1, 0}, {-1, 0}, {0, 1}, {0, -1}}};
+
+// These stop the program when there is no board, or no such unit.
+const TacticsSpec& board_of(const CartGame& game);
+const CartEntity& entity_of(const CartGame& game, uint32_t unit);
+
+inline GridCell cell_of(const Actor& unit) { return {unit.cell_col, unit.cell_row}; }
+bool holds(const std::vector<GridCell>& cells, GridCell cell);
+bool is_on_board(const TacticsSpec& board, GridCell cell);
+// A standing wall or a barrel.
+bool is_obstacle(const CartGame& game, GridCell cell);
+std::optional<uint32_t> living_unit_at(const CartGame& game, GridCell cell);
+// In steps that may be diagonal.
+int32_t distance(GridCell a, GridCell b);
+
+} // namespace tactics
