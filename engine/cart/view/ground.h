@@ -1,0 +1,12 @@
+// The painter of worlds that are streamed in tiles.
+#pragma once
+
+#include "engine/cart/record.h"
+#include "engine/render/tile_cache.h"
+
+namespace cart_render {
+
+// Paints and bakes the world of a record of its own, as ground_pass does for a game's.
+TilePainter paint_ground_job(CartRecord record);
+
+} // namespace cart_render
