@@ -15,8 +15,6 @@ namespace modes {
 
 namespace {
 
-constexpr std::string_view CHAMPIONSHIP = "querlin-championship"; // the built-in cart
-
 constexpr uint32_t NAVY = 0xFF392014;
 constexpr uint32_t BAND = 0xFF77491E;
 constexpr uint32_t GOLD = 0xFF61CFFF;

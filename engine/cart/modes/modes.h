@@ -12,6 +12,9 @@
 
 namespace modes {
 
+// The id of the built-in cricket cart, which has a few things of its own.
+inline constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
+
 // --- Waves (waves.cpp, wave_spawn.cpp) ---
 void update_wave_mode(CartGame& game, Synth& synth, float dt); // may restart
 void fire_survivor_volley(CartGame& game, Synth& synth, float angle);

@@ -2,6 +2,7 @@
 #include "engine/cart/play/play.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/modes/modes.h"
 
 #include <algorithm>
 #include <array>
@@ -69,7 +70,7 @@ std::vector<StatusChip> chips_of(const CartGame& game) {
 std::string footer_of(const CartGame& game) {
     const bool won = game.phase == CartPhase::Won;
     if (!won && game.phase != CartPhase::Lost) return game.message;
-    if (game.id() == "querlin-championship") return {};
+    if (game.id() == modes::CHAMPIONSHIP) return {};
     if (game.record.wave_mode == WaveMode::survivor) return "Choose Retry or Camp & Armory";
     const uint32_t best = std::max(game.score, game.best_score);
     if (won) {

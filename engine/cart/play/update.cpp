@@ -22,7 +22,6 @@ namespace {
 
 constexpr uint32_t SCRIPT_STEPS = 400000;
 constexpr float INTRO_CHARS_PER_SECOND = 40;
-constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
 
 // Down to 0; a NaN becomes 0.
 void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
@@ -145,7 +144,7 @@ void update_end_screen(CartGame& game, const Buttons& buttons, Synth& synth, flo
     }
     if (game.end_timer < 0.8F) return;
     const bool again = buttons.pressed(&HeldButtons::a) ||
-                       (buttons.pressed(&HeldButtons::b) && game.id() != CHAMPIONSHIP);
+                       (buttons.pressed(&HeldButtons::b) && game.id() != modes::CHAMPIONSHIP);
     if (!again) return;
     cart::restart_run(game);
     game.phase = CartPhase::Play;
