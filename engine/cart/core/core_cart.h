@@ -1,8 +1,11 @@
 // A cart on the lit 2-D engine.
 #pragma once
 
+#include "engine/render/canvas.h"
+
 #include <memory>
 
+class CartGame;
 struct Buttons;
 struct CartRecord;
 struct Synth;
@@ -11,4 +14,5 @@ struct CoreCart {
     // `player_x` and `vx` in arena units.
     void update_controls(const CartRecord& record, const Buttons& buttons, Synth& synth, float dt, float player_x,
                          float vx);
+    void draw(const CartGame& game, Canvas& canvas); // frame.cpp
 };

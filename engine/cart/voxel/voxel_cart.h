@@ -3,8 +3,9 @@
 
 #include "engine/voxel_engine/bake.h"
 
+class CartGame;
 struct Buttons;
-struct CartGame;
+struct RenderContext;
 struct Synth;
 
 struct ScreenPoint {
@@ -18,5 +19,7 @@ void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth
             float height);
 // Where a point of the cart's ground is seen, a little above the ground itself. The scroll is the frame's.
 ScreenPoint project_to_screen(const VoxelWorld& world, const CartGame& game, ScreenPoint scroll, float x, float y);
+// The game's voxel world with everything in it, and what is written over it (frame.cpp).
+void draw_frame(CartGame& game, RenderContext& context);
 
 } // namespace voxel_cart

@@ -1,0 +1,126 @@
+// The player: a figure whose pose follows what it does, a gondola, or the hero of a survivor run.
+#include "engine/cart/view/actors.h"
+#include "engine/cart/view/frame.h"
+
+#include "engine/figure/pose.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr float TURN = 2 * math::PI;
+constexpr float ARROW_SECONDS = 3; // an arrow shows who the player is
+
+constexpr std::array<RGB, 3> BATTER_SHIRTS = {{{42, 116, 186}, {105, 72, 168}, {30, 141, 132}}};
+constexpr RGB BATTER_STRIPE{245, 235, 192};
+
+// Flickers after a hit, but not while a hero's ability protects it.
+bool blinks_out(const CartGame& game) {
+    return game.hurt_timer > 0 && !(game.survivor_run.ability_time > 0) && num::to_i64(14 * game.clock) % 2 == 0;
+}
+
+// --- Pose ---
+
+struct Motion {
+    PoseKind kind = PoseKind::Idle;
+    float t = 0;
+};
+
+float swing_progress(const CartGame& game) { return (1 - std::fmin(1.0F, game.swing_timer / 0.28F)) * 0.56F + 0.26F; }
+
+Motion player_motion(const CartGame& game) {
+    const float walk = game.player_walk.phase / TURN;
+    const float blend = game.player_walk.blend;
+    if (game.record.player.action == PlayerAction::swing) {
+        const float ready = std::fabs(std::sin(3.2F * game.clock)) * 0.09F + 0.04F;
+        return {PoseKind::Swing, game.swing_timer > 0 ? swing_progress(game) : ready};
+    }
+    if (game.dash_timer > 0) return {PoseKind::Roll, (1 - std::fmin(1.0F, game.dash_timer / 0.22F)) * 0.85F};
+    if (game.jump_height > 0.04F) return {PoseKind::Jump, game.jump_speed > 0 ? 0.38F : 0.56F};
+    if (game.record.mode == CartMode::heist) return {PoseKind::Sneak, blend > 0.1F ? walk : 0};
+    if (blend > 0.65F) return {PoseKind::Run, walk};
+    if (blend > 0.12F) return {PoseKind::Walk, walk};
+    return {PoseKind::Idle, 0.55F * game.clock};
+}
+
+FigurePose player_pose(const CartGame& game, float scale) {
+    const Motion motion = player_motion(game);
+    FigurePose pose = figure::compute_pose(motion.kind, motion.t, scale);
+    pose.values[FigurePose::BASE_Z] = game.player_y + game.jump_height;
+    const bool lurks = motion.kind == PoseKind::Sneak && !(game.player_walk.blend > 0.1F);
+    if (lurks) pose.values[FigurePose::HEAD_YAW] = 0.35F * std::sin(1.4F * game.clock); // looks around
+    return pose;
+}
+
+FigureColours player_colours(const CartGame& game) {
+    FigurePalette palette = game.record.player.palette;
+    if (game.record.mode == CartMode::cricket && game.cricket.batting) {
+        palette.shirt = BATTER_SHIRTS[std::min<size_t>(game.cricket.batter, 2)];
+        palette.stripe = BATTER_STRIPE;
+    }
+    return figure::colours_of(palette);
+}
+
+// --- Blade ---
+
+// Where the blade points: raised behind the player, over the top, low in front.
+Vec3 blade_direction(float swing, float facing) {
+    float forward = 0, side = 0, up = 0;
+    if (swing < 0.3F) {
+        const float u = swing / 0.3F;
+        forward = -(0.45F + 0.35F * u), side = 0.45F, up = 0.35F + 0.45F * u;
+    } else if (swing < 0.6F) {
+        const float u = (swing - 0.3F) / 0.3F;
+        forward = 1.45F * u - 0.65F, side = 0.35F - 0.35F * u, up = 0.65F - 1.35F * u;
+    } else {
+        const float u = std::fmin(1.0F, 4 * (swing - 0.6F));
+        forward = 0.65F - 0.9F * u, side = -(0.1F + 0.55F * u), up = 1.45F * u - 0.6F;
+    }
+    const float cos = std::cos(facing), sin = std::sin(facing);
+    const Vec3 way{forward * cos - side * sin, forward * sin + side * cos, up};
+    return way * (1 / std::fmax(length(way), 0.01F));
+}
+
+void draw_blade(const CartGame& game, RenderContext& context, const FigureJoints& joints, float s) {
+    const float ready = std::fabs(std::sin(3.2F * game.clock)) * 0.08F + 0.08F;
+    const Vec3 way = blade_direction(game.swing_timer > 0 ? swing_progress(game) : ready, game.player_walk.heading);
+    const Vec3 hands = mix(joints[joint::LEFT_HAND], joints[joint::RIGHT_HAND], 0.5F);
+    const Vec3 guard = hands + way * (0.36F * s);
+    cart_render::draw_weapon_grip(context, hands, guard, 0.05F * s, 0.055F * s);
+    cart_render::draw_weapon_blade(context, guard, hands + way * (1.28F * s), 0.105F * s, 0.115F * s);
+}
+
+void draw_player_figure(const CartGame& game, RenderContext& context) {
+    const CartPlayer& player = game.record.player;
+    const float s = num::clamp(player.scale * 1.03F, 0.94F, 1.24F);
+    const float x = game.player_x, y = game.player_z;
+    const FigurePose pose = player_pose(game, s);
+    const FigureColours colours = player_colours(game);
+    if (auto skin = cart_render::skin_at(game.record, player.skin)) {
+        context.bind_skin(std::move(skin), colours[0], {x, y, pose.values[FigurePose::BASE_Z] + 1.45F * s}, 0.62F * s);
+    }
+    const FigureJoints joints =
+        figure::draw_figure(context, pose, colours, player.outfit, x, y, game.player_walk.heading, game.clock);
+    context.unbind_skin();
+    if (player.action == PlayerAction::swing) draw_blade(game, context, joints, s);
+    if (game.phase == CartPhase::Play && game.clock < ARROW_SECONDS) {
+        const Vec3 head = joints[joint::HEAD];
+        const Projected at = context.project(head.x, head.y, 1.4F + 2.4F * s);
+        context.draw_arrow_marker(at.x, at.y, game.clock);
+    }
+}
+
+} // namespace
+
+void cart_render::draw_player(const CartGame& game, RenderContext& context) {
+    if (!has_player(game) || blinks_out(game)) return;
+    if (game.record.mode == CartMode::boat) {
+        modes::draw_gondola(game, context);
+    } else if (game.record.wave_mode == WaveMode::survivor) {
+        roguelike::draw_hero(game, context);
+    } else {
+        draw_player_figure(game, context);
+    }
+}

@@ -1,0 +1,118 @@
+#include "engine/cart/play/play.h"
+#include "engine/cart/read/load.h"
+#include "engine/cart/view/view.h"
+#include "engine/render/colour.h"
+#include "engine/scene/scene.h"
+#include "engine/script/interpreter.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t GROUND = 0xFF507090;
+
+// A stage on bare ground, without a bake.
+struct Stage {
+    CartGame game;
+    RenderContext context{0, 1.05F, -0.32F};
+
+    explicit Stage(std::string_view cart = R"({"auto_scene": false, "entities": [{"name": "A", "at": [[3, -3]]}]})")
+        : game(cart::load_cart(cart).value()) {
+        game.rebake = false;
+        game.phase = CartPhase::Play;
+        game.clock = 4.5F; // the arrow over the player is gone
+        context.static_colour.fill(GROUND);
+        context.clear_colour = 0xFF010203;
+        for (Actor& actor : game.actors) actor.alive = false;
+    }
+    const Canvas& picture() {
+        game.render(context);
+        return context.frame_colour;
+    }
+    auto count(uint32_t pixel) { return std::ranges::count(picture(), pixel); }
+};
+
+} // namespace
+
+TEST(CartFrame, AHurtPlayerBlinksUnlessAnAbilityRuns) {
+    Stage stage;
+    stage.game.clock = 4.04F; // 14 x clock = 56.56
+    const Canvas whole = stage.picture();
+    EXPECT_NE(whole, stage.context.static_colour);
+    stage.game.hurt_timer = 1;
+    EXPECT_EQ(stage.picture(), stage.context.static_colour);
+    stage.game.survivor_run.ability_time = 0.1F;
+    EXPECT_EQ(stage.picture(), whole);
+}
+
+TEST(CartFrame, ShakingMovesTheWholePicture) {
+    Stage stage;
+    for (const float clock : {4.5F, 4.53F, 4.56F, 4.59F, 4.62F, 4.65F}) {
+        stage.game.clock = clock;
+        stage.game.shake_timer = 0;
+        const Canvas still = stage.picture();
+        stage.game.shake_timer = 1;
+        stage.game.shake_strength = 0.4F; // less than a pixel
+        EXPECT_EQ(stage.picture(), still);
+        stage.game.shake_strength = 7;
+        const int dx = static_cast<int>(std::round(std::sin(67 * clock) * 7));
+        const int dy = static_cast<int>(std::round(std::cos(53 * clock) * 7));
+        Canvas expected(stage.context.clear_colour);
+        for (int y = 0; y < FRAME_HEIGHT; ++y) {
+            for (int x = 0; x < FRAME_WIDTH; ++x) {
+                if (inside_frame(x - dx, y - dy)) expected.at(x, y) = still.at(x - dx, y - dy);
+            }
+        }
+        EXPECT_EQ(stage.picture(), expected) << dx << ' ' << dy;
+    }
+}
+
+TEST(CartFrame, FoesOfAWaveThatTakeSeveralHitsHaveABar) {
+    Stage stage;
+    Actor& foe = stage.game.actors[0];
+    foe.alive = true;
+    stage.game.record.entities[0].role = EntityRole::foe;
+    stage.game.record.wave_mode = WaveMode::arcade;
+    constexpr uint32_t FILL = colour::pixel(232, 74, 62);
+    constexpr uint32_t EMPTY = colour::pixel(64, 48, 54);
+    foe.max_hp = 4;
+    foe.hit_points = 2;
+    EXPECT_EQ(stage.count(FILL), 16);
+    EXPECT_EQ(stage.count(EMPTY), 16);
+    foe.elite = true;
+    EXPECT_EQ(stage.count(colour::pixel(248, 168, 44)), 22);
+    foe.big = true;
+    EXPECT_EQ(stage.count(EMPTY), 0);
+    foe = {.hit_points = 1, .max_hp = 1};
+    stage.game.record.entities[0].hp = 1;
+    EXPECT_EQ(stage.count(EMPTY), 0);
+}
+
+TEST(CartFrame, APopupWiderThanTheScreenShowsItsStart) {
+    Stage stage;
+    stage.game.popups.push_back({.text = std::string(70, 'H'), .x = 40, .z = -40, .colour = 0xFF11EE22});
+    const Canvas& picture = stage.picture();
+    int first = FRAME_WIDTH;
+    for (int i = 0; i < static_cast<int>(FRAME_PIXELS); ++i) {
+        if (picture[static_cast<size_t>(i)] == 0xFF11EE22) first = std::min(first, i % FRAME_WIDTH);
+    }
+    EXPECT_EQ(first, 4);
+}
+
+TEST(CartFrame, ACustomCartDrawsItsSceneWithItsOwnProgram) {
+    Stage stage(R"({"script_mode": "custom", "script":
+        "size = 2 function update(dt) end function draw(t) ball(0, 0, 2, size, {255, 0, 0}) end"})");
+    ASSERT_TRUE(stage.game.script);
+    stage.game.scene = std::make_unique<CompiledScene>(scene::compile_scene({}).value());
+    for (int frame = 0; frame < 2; ++frame) EXPECT_GT(stage.count(colour::pixel(255, 0, 0)), 0);
+    EXPECT_TRUE(script::has_function(*stage.game.script, "update"));
+    EXPECT_FALSE(script::has_function(stage.game.scene->program, "update"));
+}
+
+TEST(CartFrame, ScriptColoursHaveRedInTheThirdByte) {
+    Stage stage;
+    stage.game.ui_list.push_back(UiRect{10, 10, 4, 4, 0xFF8000});
+    EXPECT_EQ(stage.picture().at(11, 11), colour::pixel(255, 128, 0));
+}
