@@ -29,8 +29,6 @@ void ground_pass(const CartGame& game, RenderContext& context);
 
 void draw_world_object(const CartRecord& record, RenderContext& context);
 bool object_on_screen(const RenderContext& context, const CartProp& prop);
-// The ink tag of an outline in a darker tone of a colour, with the strength in the top byte.
-uint32_t derived_ink(uint32_t colour, uint8_t strength);
 
 // --- Who lives there (actors.cpp, actor_figures.cpp, actor_items.cpp) ---
 
