@@ -1,0 +1,25 @@
+// Worlds larger than the screen: where things stand in their pictures, and how the orchard island is painted.
+#include "engine/cart/sky_orchard/sky_orchard.h"
+#include "engine/cart/view/view.h"
+#include "engine/render/world_canvas.h"
+
+namespace cart_render {
+
+std::array<float, 2> project(int width, int height, const RenderContext& context, float x, float y, float z) {
+    constexpr float SCALE = 10; // pixels to the unit
+    const float across = x * context.yaw_cos - y * context.yaw_sin;
+    const float along = y * context.yaw_cos + x * context.yaw_sin;
+    return {static_cast<float>(width) * 0.5F + SCALE * across,
+            static_cast<float>(height) * 0.5F + SCALE * (context.elev_sin * along - context.elev_cos * z)};
+}
+
+std::array<float, 2> camp_spot(const CartGame& game) {
+    if (game.record.is_sky_orchard()) return {3.4F, -5.0F};
+    return {0.0F, 4.4F};
+}
+
+void render_bands(WorldCanvas& canvas, RenderContext& context) {
+    world_canvas::render_tiles(canvas, context, sky_orchard::paint_world, true);
+}
+
+} // namespace cart_render
