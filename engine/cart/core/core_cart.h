@@ -11,6 +11,9 @@ struct CartRecord;
 struct Synth;
 
 struct CoreCart {
+    // Everything that stands still in the cart's world (bake.cpp).
+    static CoreCart bake(const CartRecord& record);
+
     // `player_x` and `vx` in arena units.
     void update_controls(const CartRecord& record, const Buttons& buttons, Synth& synth, float dt, float player_x,
                          float vx);

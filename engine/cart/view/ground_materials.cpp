@@ -24,7 +24,6 @@ constexpr float ENDLESS = std::numeric_limits<float>::infinity();
 constexpr uint8_t MATERIAL_STONE = 0;
 constexpr uint8_t MATERIAL_PAVED = 1;
 constexpr uint8_t MATERIAL_LOOSE = 2;
-constexpr uint8_t MATERIAL_WATER = 4;
 
 float dither(const GroundPoint& p, float strength) { return math::dither(p.column, p.row) * strength; }
 // From a brightness of 0 to 1 to a place in a ramp.

@@ -11,6 +11,8 @@
 
 namespace cart_render {
 
+inline constexpr uint8_t MATERIAL_WATER = 4;
+
 struct GroundPoint {
     int column = 0; // on the screen
     int row = 0;

@@ -5,6 +5,7 @@
 
 class CartGame;
 struct Buttons;
+struct CartRecord;
 struct RenderContext;
 struct Synth;
 
@@ -15,6 +16,7 @@ struct ScreenPoint {
 
 namespace voxel_cart {
 
+VoxelWorld build_world(const CartRecord& record); // build.cpp
 void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth, float dt, float x, float y,
             float height);
 // Where a point of the cart's ground is seen, a little above the ground itself. The scroll is the frame's.
