@@ -57,6 +57,11 @@ void record_high_score(CartGame& game);
 // May restart: enters the next stage, or wins the game.
 void advance_stage(CartGame& game, Synth& synth);
 
+// --- Camera (update.cpp) ---
+
+// Where the view of a large world comes to rest: the window's upper left pixel in a picture of this size.
+std::array<float, 2> window_target(const CartGame& game, const RenderContext& context, int width, int height);
+
 // --- Fights and goals (combat.cpp) ---
 
 void swing_hits(CartGame& game, const Buttons& buttons, Synth& synth);                // may restart

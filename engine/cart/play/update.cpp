@@ -61,24 +61,19 @@ Vec3 camera_focus(const CartGame& game, const RenderContext& context) {
     return {game.player_x, game.player_z, game.player_y};
 }
 
-void scroll_toward(CartGame& game, const RenderContext& context, Vec3 focus, int width, int height, float dt) {
-    const auto [sx, sy] = cart_render::project(width, height, context, focus.x, focus.y, focus.z);
-    const std::array<float, 2> target = {
-        num::clamp(sx - 180, 0.0F, std::fmax(static_cast<float>(width) - 360, 0.0F)),
-        num::clamp(sy - 140, 0.0F, std::fmax(static_cast<float>(height) - 280, 0.0F)),
-    };
+void scroll_toward(CartGame& game, const RenderContext& context, int width, int height, float dt) {
+    const std::array<float, 2> target = cart::window_target(game, context, width, height);
     const float rate = std::fmin(dt * (game.record.mode == CartMode::cricket ? 13.0F : 7.5F), 1.0F);
     for (size_t axis = 0; axis < 2; ++axis) game.scroll[axis] += (target[axis] - game.scroll[axis]) * rate;
 }
 
 void update_scroll(CartGame& game, RenderContext& context, float dt) {
-    const Vec3 focus = camera_focus(game, context);
     if (game.world_canvas) {
         game.world_canvas->refresh_style(context.clear_colour);
-        scroll_toward(game, context, focus, game.world_canvas->width, game.world_canvas->height, dt);
+        scroll_toward(game, context, game.world_canvas->width, game.world_canvas->height, dt);
     }
     if (game.tile_cache) {
-        scroll_toward(game, context, focus, game.tile_cache->width, game.tile_cache->height, dt);
+        scroll_toward(game, context, game.tile_cache->width, game.tile_cache->height, dt);
         game.tile_cache->prepare_view(context, num::to_i32(std::round(game.scroll[0])),
                                       num::to_i32(std::round(game.scroll[1])));
     }
@@ -271,6 +266,13 @@ void CartGame::update(RenderContext& context, const Buttons& buttons, Synth& syn
 }
 
 namespace cart {
+
+std::array<float, 2> window_target(const CartGame& game, const RenderContext& context, int width, int height) {
+    const Vec3 focus = camera_focus(game, context);
+    const auto [x, y] = cart_render::project(width, height, context, focus.x, focus.y, focus.z);
+    return {num::clamp(x - 180, 0.0F, std::fmax(static_cast<float>(width) - 360, 0.0F)),
+            num::clamp(y - 140, 0.0F, std::fmax(static_cast<float>(height) - 280, 0.0F))};
+}
 
 void run_script_update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     game.ui_list.clear();

@@ -1,6 +1,7 @@
 // One picture of a running cart. An engine of its own draws it, or a scene, or the plain isometric engine, which puts
 // the baked world back and draws over it what lives there. What a script writes on the screen comes last.
 #include "engine/cart/view/frame.h"
+#include "engine/cart/view/lent_program.h"
 
 #include "engine/cart/core/core_cart.h"
 #include "engine/cart/modes/modes.h"
@@ -28,21 +29,6 @@ namespace {
 constexpr uint32_t WHITE = 0xFFFFFFFF;
 
 // --- Scenes ---
-
-// The program of a custom cart draws its scene, in place of the scene's own.
-class LentProgram {
-public:
-    LentProgram(ScriptProgram& program, CompiledScene& scene) : program_(program), scene_(scene) { exchange(); }
-    LentProgram(const LentProgram&) = delete;
-    LentProgram& operator=(const LentProgram&) = delete;
-    ~LentProgram() { exchange(); }
-
-private:
-    void exchange() { std::swap(program_, scene_.program); }
-
-    ScriptProgram& program_;
-    CompiledScene& scene_;
-};
 
 void draw_custom_frame(CartGame& game, RenderContext& context) {
     if (!game.script || !game.scene) return;

@@ -1,0 +1,163 @@
+// What stands still in a cart's world, made into pictures once: a scene when the cart has one, else the world of its
+// engine.
+#include "engine/base/text.h"
+#include "engine/cart/core/core_cart.h"
+#include "engine/cart/play/play.h"
+#include "engine/cart/stack/stack_cart.h"
+#include "engine/cart/view/ground.h"
+#include "engine/cart/view/lent_program.h"
+#include "engine/cart/view/stack_world.h"
+#include "engine/cart/view/view.h"
+#include "engine/cart/voxel/voxel_cart.h"
+#include "engine/render/tile_cache.h"
+#include "engine/render/world_canvas.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+namespace cart_render {
+
+namespace {
+
+void place_camera(const CartRecord& record, RenderContext& context) {
+    static_cast<Camera&>(context) = {.centre_x = 180, .centre_y = 152};
+    context.shadow_dx = 1.05F;
+    context.shadow_dy = -0.32F;
+    if (!record.tactics) return;
+    // A board is seen straight on and from higher up.
+    context.yaw_cos = 1;
+    context.yaw_sin = 0;
+    context.elev_sin = 0.75128F;
+    context.elev_cos = 0.65998F;
+}
+
+void drop_world(CartGame& game) {
+    game.world_canvas.reset();
+    game.tile_cache.reset();
+    game.stack_cart.reset();
+    game.core_cart.reset();
+    game.voxel_world.reset();
+    game.scene.reset();
+}
+
+// --- Scenes ---
+
+bool has_script(const CartRecord& record) { return !text::trim(record.script).empty(); }
+
+Result<std::unique_ptr<CompiledScene>> make_scene(CartGame& game, RenderContext& context) {
+    auto scene = std::make_unique<CompiledScene>(TRY(scene::compile_scene(*game.record.scene)));
+    if (!has_script(game.record)) {
+        TRY(scene::bake(*scene, context, true));
+        return scene;
+    }
+    if (!game.script) return fail("Game script unavailable");
+    const LentProgram lent(*game.script, *scene);
+    TRY(scene::bake(*scene, context, false)); // the game ran the main chunk already
+    return scene;
+}
+
+// Whether the picture is done. A cart whose own script should have drawn it gets no other.
+bool bake_scene(CartGame& game, RenderContext& context) {
+    Result<std::unique_ptr<CompiledScene>> scene = make_scene(game, context);
+    if (scene) {
+        game.scene = std::move(*scene);
+        return true;
+    }
+    if (has_script(game.record)) {
+        if (!game.custom_error) game.set_script_error(scene.error());
+        return true;
+    }
+    std::fprintf(stderr, "scene: %s\n", scene.error().c_str());
+    place_camera(game.record, context); // the scene may have moved it
+    return false;
+}
+
+// --- Worlds of the plain engine ---
+
+// From here on a world is too large to be painted whole before it is shown.
+constexpr int STREAMED_PIXELS = 887809;
+
+struct WorldSize {
+    int width = 0;
+    int height = 0;
+};
+
+WorldSize world_size(const CartArena& arena) {
+    const float reach = (arena.half_w + arena.half_h) * 10.0F * 0.82F;
+    const auto side = [](float pixels, int least) { return (std::max(num::to_i32(pixels), least) + 7) / 8 * 8; };
+    return {side(2.0F * reach + 112.0F, 520), side(1.45F * reach + 144.0F, 400)};
+}
+
+// Places the view on what it will follow; returns it in whole pixels.
+WorldPixel place_window(CartGame& game, const RenderContext& context, WorldSize size) {
+    game.scroll = cart::window_target(game, context, size.width, size.height);
+    return {num::round_to_i32(game.scroll[0]), num::round_to_i32(game.scroll[1])};
+}
+
+void show_canvas(CartGame& game, RenderContext& context, std::unique_ptr<WorldCanvas> canvas) {
+    const auto [x, y] = place_window(game, context, {canvas->width, canvas->height});
+    context.show_world_window(*canvas, x, y);
+    game.world_canvas = std::move(canvas);
+}
+
+void bake_orchard(CartGame& game, RenderContext& context) {
+    context.clear_colour = colour::pixel(240, 244, 252);
+    auto canvas = std::make_unique<WorldCanvas>(848, 640);
+    render_bands(*canvas, context);
+    show_canvas(game, context, std::move(canvas));
+}
+
+void bake_streamed_world(CartGame& game, RenderContext& context, WorldSize size) {
+    game.tile_cache = std::make_unique<TileCache>(size.width, size.height, paint_ground_job(game.record), context);
+    const auto [x, y] = place_window(game, context, size);
+    game.tile_cache->show_first_view(context, x, y);
+}
+
+void bake_large_world(CartGame& game, RenderContext& context) {
+    const WorldSize size = world_size(game.record.arena);
+    if (size.width * size.height >= STREAMED_PIXELS && !game.record.tactics) {
+        bake_streamed_world(game, context, size);
+        return;
+    }
+    auto canvas = std::make_unique<WorldCanvas>(size.width, size.height);
+    world_canvas::render_tiles(*canvas, context, [&](RenderContext& tile) { ground_pass(game, tile); }, true);
+    show_canvas(game, context, std::move(canvas));
+}
+
+void bake_plain_world(CartGame& game, RenderContext& context) {
+    if (game.record.is_sky_orchard()) {
+        bake_orchard(game, context);
+        return;
+    }
+    const CartArena& arena = game.record.arena;
+    context.clear_colour = arena.edge ? colour::pixel(*arena.edge) : 0xFFFFFFFF;
+    if (arena.scrollable) {
+        bake_large_world(game, context);
+        return;
+    }
+    context.clear();
+    ground_pass(game, context);
+}
+
+void bake_engine_world(CartGame& game, RenderContext& context) {
+    const CartRecord& record = game.record;
+    switch (record.engine) {
+    case RenderEngine::context: bake_plain_world(game, context); break;
+    case RenderEngine::stack: game.stack_cart = build_stack_world(record); break;
+    case RenderEngine::core: game.core_cart = std::make_unique<CoreCart>(CoreCart::bake(record)); break;
+    case RenderEngine::voxel: game.voxel_world = std::make_unique<VoxelWorld>(voxel_cart::build_world(record)); break;
+    }
+}
+
+} // namespace
+
+void bake(CartGame& game, RenderContext& context) {
+    place_camera(game.record, context);
+    context.clear();
+    drop_world(game);
+    if (!game.record.scene || !bake_scene(game, context)) bake_engine_world(game, context);
+    game.rebake = false;
+}
+
+} // namespace cart_render

@@ -1,0 +1,148 @@
+#include "engine/cart/cart_game.h"
+#include "engine/cart/core/core_cart.h"
+#include "engine/cart/read/load.h"
+#include "engine/cart/stack/stack_cart.h"
+#include "engine/cart/view/stack_world.h"
+#include "engine/cart/view/view.h"
+#include "engine/cart/voxel/voxel_cart.h"
+#include "engine/render/tile_cache.h"
+#include "engine/render/world_canvas.h"
+#include "engine/scene/scene.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+RenderContext context() { return RenderContext(12, 1.05F, -0.32F); }
+
+CartRecord meadow(float half_w, float half_h) {
+    CartRecord record = cart::load_cart(R"({"id": "meadow"})").value();
+    record.props.clear();
+    record.decor_count = 0;
+    record.arena.half_w = half_w;
+    record.arena.half_h = half_h;
+    record.arena.scrollable = true;
+    return record;
+}
+
+SceneSpec scene_of(std::string script) {
+    SceneSpec scene;
+    scene.script = std::move(script);
+    return scene;
+}
+
+} // namespace
+
+TEST(CartBake, ASceneTakesThePlaceOfTheWorld) {
+    RenderContext picture = context();
+    CartRecord record = meadow(10, 6);
+    record.scene = scene_of("function bake() end");
+    CartGame game(record);
+    game.reset(picture);
+    EXPECT_TRUE(game.scene);
+    EXPECT_FALSE(game.world_canvas);
+
+    record.scene = scene_of("function bake() nothing.at_all() end");
+    CartGame broken(record);
+    testing::internal::CaptureStderr();
+    broken.reset(picture);
+    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("scene: "));
+    EXPECT_FALSE(broken.scene);
+    EXPECT_TRUE(broken.world_canvas);
+    EXPECT_FALSE(broken.rebake);
+}
+
+TEST(CartBake, ACustomCartBakesInItsOwnInterpreter) {
+    RenderContext picture = context();
+    const auto start = [&](std::string_view bake) {
+        CartRecord record = meadow(10, 6);
+        record.custom = true;
+        record.script = text::format("n = 1 function bake() {} end function draw(t) end function update(dt) end", bake);
+        record.scene = scene_of(record.script);
+        auto game = std::make_unique<CartGame>(std::move(record));
+        game->reset(picture);
+        return game;
+    };
+    const auto good = start("n = n + 1");
+    EXPECT_TRUE(good->scene);
+    EXPECT_TRUE(good->script);
+    EXPECT_FALSE(good->custom_error);
+
+    const auto bad = start("nothing.at_all()");
+    EXPECT_FALSE(bad->scene);
+    EXPECT_FALSE(bad->world_canvas);
+    ASSERT_TRUE(bad->custom_error);
+    const std::string first = *bad->custom_error;
+    cart_render::bake(*bad, picture); // the script is gone by now, which is no news
+    EXPECT_EQ(bad->custom_error, first);
+}
+
+TEST(CartBake, ThePictureOfALargeWorldFitsItsArena) {
+    RenderContext picture = context();
+    CartGame small(meadow(6, 4));
+    small.reset(picture);
+    ASSERT_TRUE(small.world_canvas);
+    EXPECT_EQ(small.world_canvas->width, 520);
+    EXPECT_EQ(small.world_canvas->height, 400);
+
+    CartRecord wide = meadow(31, 29);
+    wide.player.x = -31; // the left corner
+    wide.player.y = 29;
+    CartGame streamed(wide);
+    streamed.reset(picture);
+    ASSERT_TRUE(streamed.tile_cache);
+    EXPECT_EQ(streamed.scroll[0], 0);
+    EXPECT_FALSE(streamed.world_canvas);
+
+    wide.tactics.emplace();
+    CartGame board(wide);
+    board.reset(picture);
+    EXPECT_TRUE(board.world_canvas);
+    EXPECT_FALSE(board.tile_cache);
+}
+
+TEST(CartBake, ProjectsIntoThePictureOfAWorld) {
+    const RenderContext picture = context();
+    EXPECT_EQ(cart_render::project(848, 640, picture, 0, 0, 0), (std::array{424.0F, 320.0F}));
+    EXPECT_NEAR(cart_render::project(848, 640, picture, 0, 0, 1)[1], 311.34F, 0.01F);
+}
+
+TEST(StackWorld, KnowsVehicleCartsByTheirWords) {
+    const struct {
+        std::string_view title;
+        bool vehicle;
+    } cases[] = {
+        {"Carry the scary terrace mechanics naturally", false},
+        {"Race!", true},
+        {"Two Ships", true},
+        {"Motorboat bay", true},
+        {"The spaceship", true},
+        {"Friendship", false},
+    };
+    for (const auto& [title, vehicle] : cases) {
+        CartRecord record;
+        record.title = title;
+        record.genre = "AI Cartridge · D-Pad + A";
+        EXPECT_EQ(cart_render::is_vehicle_cart(record), vehicle) << title;
+    }
+}
+
+TEST(StackWorld, PaintsWaterAndShadowsOntoItsGround) {
+    CartRecord record = meadow(10, 6);
+    const auto put = [&](PropKind kind, float x) {
+        CartProp& prop = record.props.emplace_back();
+        prop.kind = kind;
+        prop.x = x;
+        prop.w = prop.d = 3;
+    };
+    const GroundMap bare = cart_render::paint_stack_ground(record);
+    put(PropKind::pond, -5);
+    put(PropKind::house, 5);
+    const GroundMap map = cart_render::paint_stack_ground(record);
+    const auto cell = [&](float x) {
+        return (map.size + 1) * map.size / 2 + num::to_i32(16 * x / map.cell_size);
+    };
+    EXPECT_NE(map.kinds[cell(-5)], 0);
+    EXPECT_EQ(map.kinds[cell(5)], 0);
+    EXPECT_LT(colour::green(map.display[cell(5)]), colour::green(bare.display[cell(5)]));
+}
