@@ -1,6 +1,7 @@
 // What a street cricket match shows besides its actors: the fielders, the batters who wait for their turn, and the
 // marks that help to aim.
 #include "engine/cart/modes/tables.h"
+#include "engine/cart/view/poses.h"
 #include "engine/cart/view/view.h"
 #include "engine/figure/outfit.h"
 #include "engine/figure/pose.h"
@@ -14,22 +15,13 @@ namespace {
 
 // --- People ---
 
-// Knees bent, ready to run.
-FigurePose waiting_for_the_ball(float t) {
-    FigurePose pose = figure::compute_pose(PoseKind::Idle, t, 1);
-    pose.values[FigurePose::TORSO_PITCH] += 0.16F;
-    pose.values[FigurePose::KNEE_L] += 0.24F;
-    pose.values[FigurePose::KNEE_R] += 0.24F;
-    return pose;
-}
-
 void draw_fielders(const CartGame& game, RenderContext& context) {
     float number = 0;
     for (const Fielder& fielder : game.cricket.fielders) {
         const bool running = fielder.walk.blend > 0.2F;
         const FigurePose pose = running
                                     ? figure::compute_pose(PoseKind::Run, fielder.walk.phase / (2 * math::PI), 1)
-                                    : waiting_for_the_ball(0.23F * number + 0.55F * game.clock);
+                                    : cart_render::ready_pose(0.23F * number + 0.55F * game.clock, 1);
         context.draw_figure(pose, figure::colours_of(fielder.colours), fielder.x, fielder.z, fielder.walk.heading);
         ++number;
     }
