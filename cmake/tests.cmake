@@ -22,9 +22,6 @@ target_link_libraries(render-bench PRIVATE keplow-parts)
 # The audio bridge is a program of its own; its tests call it in a process that they start.
 add_executable(keplow-tests ${TEST_SOURCES} audio-bridge/bridge.cpp)
 target_link_libraries(keplow-tests PRIVATE keplow-parts GTest::gtest_main)
-# Carts already run here while some of their modes and pictures are only declared: those may be linked, not called. The
-# program itself links strictly. Remove this when the last of them is written.
-set(ALLOW_UNWRITTEN -Wl,--unresolved-symbols=ignore-all)
 target_link_options(keplow-tests PRIVATE ${ALLOW_UNWRITTEN})
 target_compile_definitions(keplow-tests PRIVATE
   KEPLOW_SOURCE_DIR="${CMAKE_SOURCE_DIR}" KEPLOW_PROGRAM="$<TARGET_FILE:keplow>")
