@@ -17,5 +17,7 @@ struct CoreCart {
     // `player_x` and `vx` in arena units.
     void update_controls(const CartRecord& record, const Buttons& buttons, Synth& synth, float dt, float player_x,
                          float vx);
+    // Shows a part of a world wider than the screen: 0 its left end, 1 its right end.
+    void look_at(float part);
     void draw(const CartGame& game, Canvas& canvas); // frame.cpp
 };

@@ -1,8 +1,199 @@
+// A cart that nobody plays: its actors stroll and its view wanders, so that every loop ends as it began.
 #include "engine/cart/play/play.h"
 
+#include "engine/base/number.h"
 #include "engine/base/text.h"
+#include "engine/cart/core/core_cart.h"
+#include "engine/cart/stack/stack_cart.h"
+#include "engine/cart/view/view.h"
+#include "engine/cart/voxel/voxel_cart.h"
+#include "engine/render/tile_cache.h"
+#include "engine/render/world_canvas.h"
+#include "engine/scene/scene.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float FULL_TURN = 6.2831855F;
+constexpr float QUARTER = 0.7853982F; // the view from the corner
+
+// --- Actors ---
+
+// Rounds per second: a whole number of them in every loop.
+float round_rate(const CartRecord& record, float speed) {
+    const float loop = std::fmax(record.loop_secs, 1.0F);
+    const float rounds = std::fmax(std::round(loop * speed / 6), 1.0F);
+    return rounds * FULL_TURN / loop;
+}
+
+Vec2 stroll_direction(CartGame& game, Actor& actor, const CartEntity& entity, float speed, float dt) {
+    const float angle = actor.phase_angle + round_rate(game.record, speed) * game.clock;
+    switch (entity.move) {
+    case MoveKind::still: return {};
+    case MoveKind::patrol: return Vec2{actor.dir_x, actor.dir_z} * std::cos(angle);
+    case MoveKind::orbit: {
+        const float radius = std::fmin(0.35F * game.record.arena.half_w, 2.4F);
+        const Vec2 way{actor.home_x + radius * std::cos(angle) - actor.x,
+                       actor.home_z + radius * std::sin(angle) - actor.z};
+        return way * (1 / std::fmax(length(way), 0.01F));
+    }
+    case MoveKind::bounce: return {actor.dir_x, actor.dir_z};
+    default: break;
+    }
+    actor.wander_timer -= dt;
+    if (actor.wander_timer <= 0) {
+        const float heading = FULL_TURN * game.rng.unit();
+        actor.wander_timer = 1.2F + 1.6F * game.rng.unit();
+        actor.dir_x = std::cos(heading);
+        actor.dir_z = std::sin(heading);
+    }
+    return Vec2{actor.dir_x, actor.dir_z} * 0.65F;
+}
+
+void stroll(CartGame& game, Actor& actor, float dt) {
+    const CartEntity& entity = game.record.entities[actor.entity];
+    const float speed = num::clamp(entity.speed, 0.4F, 3.0F);
+    const Vec2 direction = stroll_direction(game, actor, entity, speed, dt);
+    const float size = length(direction);
+    if (!(size > 0.01F)) return cart::step_walk(actor, dt, {}, speed);
+
+    const Vec2 step = direction * (speed * dt / size);
+    const cart::Moved moved =
+        cart::move_with_collision(game, actor.x, actor.z, step.x, step.y, 0.5F * entity.size);
+    if (moved.blocked && (entity.move == MoveKind::wander || entity.move == MoveKind::bounce)) {
+        actor.dir_x = -actor.dir_x;
+        actor.dir_z = -actor.dir_z;
+    }
+    const Vec2 velocity = Vec2{moved.x - actor.x, moved.z - actor.z} * (1 / std::fmax(dt, 0.0001F));
+    actor.x = moved.x;
+    actor.z = moved.z;
+    if (actor.y < 1.2F) actor.y = cart::ground_height(game, actor.x, actor.z); // not from a roof
+    const float turn = wrap_angle(std::atan2(direction.y, direction.x) - actor.facing);
+    actor.facing += turn * std::fmin(8 * dt, 1.0F);
+    cart::step_walk(actor, dt, velocity, speed);
+}
+
+// --- The view ---
+
+CameraMotion view_motion(const CartRecord& record) {
+    if (record.camera_motion != CameraMotion::automatic) return record.camera_motion;
+    switch (record.engine) {
+    case RenderEngine::stack: return CameraMotion::orbit;
+    case RenderEngine::core: return CameraMotion::pan;
+    case RenderEngine::voxel: return CameraMotion::sway;
+    default: return record.arena.scrollable ? CameraMotion::pan : CameraMotion::still;
+    }
+}
+
+// How far a pan goes along each axis, and a sway, which draws a figure of eight.
+struct Reach {
+    Vec2 pan;
+    Vec2 sway;
+};
+
+Vec2 view_offset(CameraMotion motion, float angle, const Reach& reach) {
+    switch (motion) {
+    case CameraMotion::orbit:
+    case CameraMotion::pan: return {std::cos(angle) * reach.pan.x, std::sin(angle) * reach.pan.y};
+    case CameraMotion::sway: return {std::sin(angle) * reach.sway.x, std::sin(2 * angle) * reach.sway.y};
+    default: return {};
+    }
+}
+
+void age_particles(StackCart& cart, float dt) {
+    for (StackParticle& particle : cart.particles) {
+        particle.x += particle.vx * dt;
+        particle.z += particle.vz * dt;
+        particle.height += particle.vy * dt;
+        particle.vy -= particle.gravity * dt;
+        particle.life -= dt;
+        if (particle.height >= 0) continue;
+        particle.height = 0;
+        particle.vy *= -0.42F;
+        particle.vx *= 0.72F;
+        particle.vz *= 0.72F;
+    }
+    const float drag = std::fmax(1 - 2.2F * dt, 0.0F);
+    for (StackEffect& effect : cart.effects) {
+        effect.x += effect.vx * dt;
+        effect.z += effect.vz * dt;
+        effect.vx *= drag;
+        effect.vz *= drag;
+        effect.height = std::fmax(effect.height + effect.vy * dt, 0.0F);
+        effect.life -= dt;
+    }
+    std::erase_if(cart.particles, [](const StackParticle& particle) { return particle.life <= 0; });
+    std::erase_if(cart.effects, [](const StackEffect& effect) { return effect.life <= 0; });
+}
+
+void move_stack_view(StackCart& cart, const CartRecord& record, CameraMotion motion, float angle, float dt) {
+    if (cart.building || !cart.pending_steps.empty()) cart.run_build_steps(record, 64);
+    const Vec2 half = Vec2{record.arena.half_w, record.arena.half_h} * 16;
+    const Reach reach = {{std::fmin(0.28F * half.x, 80.0F), std::fmin(0.2F * half.y, 56.0F)},
+                         {0.08F * half.x, 0.05F * half.y}};
+    const Vec2 offset = motion == CameraMotion::orbit ? Vec2{} : view_offset(motion, angle, reach);
+    float yaw = QUARTER;
+    if (motion == CameraMotion::orbit) yaw += angle;
+    if (motion == CameraMotion::pan) yaw += 0.18F * std::sin(angle);
+    if (motion == CameraMotion::sway) yaw += 0.42F * std::sin(angle);
+    cart.camera.x = offset.x;
+    cart.camera.z = offset.y;
+    cart.camera.yaw = std::fmod(yaw + FULL_TURN, FULL_TURN);
+    age_particles(cart, dt);
+}
+
+float core_view(CameraMotion motion, float angle) {
+    if (motion == CameraMotion::still) return 0.5F;
+    return motion == CameraMotion::sway ? 0.5F + 0.34F * std::sin(angle) : 0.5F - 0.5F * std::cos(angle);
+}
+
+void move_plain_view(CartGame& game, RenderContext& context, CameraMotion motion, float angle) {
+    const CartArena& arena = game.record.arena;
+    const Reach reach = {{std::fmin(0.32F * arena.half_w, 6.5F), std::fmin(0.24F * arena.half_h, 4.2F)},
+                         {std::fmin(0.18F * arena.half_w, 3.5F), std::fmin(0.1F * arena.half_h, 2.0F)}};
+    const Vec2 at = view_offset(motion, angle, reach);
+    const Vec3 focus{at.x, at.y, cart::ground_height(game, at.x, at.y)};
+    if (game.world_canvas) {
+        game.world_canvas->refresh_style(context.clear_colour);
+        game.scroll = cart::window_at(context, game.world_canvas->width, game.world_canvas->height, focus);
+    }
+    if (game.tile_cache) {
+        game.scroll = cart::window_at(context, game.tile_cache->width, game.tile_cache->height, focus);
+        game.tile_cache->prepare_view(context, num::round_to_i32(game.scroll[0]), num::round_to_i32(game.scroll[1]));
+    }
+}
+
+} // namespace
+
+void CartGame::advance_and_render(RenderContext& context, float dt) {
+    if (rebake) cart_render::bake(*this, context);
+    clock += dt;
+    phase = CartPhase::Play;
+    if (scene) {
+        const float loop = std::fmax(record.loop_secs, 2.5F);
+        clock = std::fmod(clock, loop);
+        if (clock < 0) clock += loop;
+        return;
+    }
+    for (Actor& actor : actors) {
+        if (actor.alive) stroll(*this, actor, dt);
+    }
+    const CameraMotion motion = view_motion(record);
+    const float angle = FULL_TURN * std::fmod(clock / std::fmax(record.loop_secs, 1.0F), 1.0F);
+    if (stack_cart) return move_stack_view(*stack_cart, record, motion, angle, dt);
+    if (core_cart) return core_cart->look_at(core_view(motion, angle));
+    if (voxel_world) {
+        const Vec2 half{voxel_world->half_w, voxel_world->half_d};
+        const Reach reach = {{0.35F * half.x, 0.25F * half.y}, {0.22F * half.x, 0.12F * half.y}};
+        voxel_world->bake_step();
+        return voxel_cart::look_at(*voxel_world, view_offset(motion, angle, reach));
+    }
+    move_plain_view(*this, context, motion, angle);
+}
 
 namespace cart {
 

@@ -61,6 +61,8 @@ void advance_stage(CartGame& game, Synth& synth);
 
 // Where the view of a large world comes to rest: the window's upper left pixel in a picture of this size.
 std::array<float, 2> window_target(const CartGame& game, const RenderContext& context, int width, int height);
+// The same for any point.
+std::array<float, 2> window_at(const RenderContext& context, int width, int height, Vec3 focus);
 
 // --- Fights and goals (combat.cpp) ---
 

@@ -268,7 +268,10 @@ void CartGame::update(RenderContext& context, const Buttons& buttons, Synth& syn
 namespace cart {
 
 std::array<float, 2> window_target(const CartGame& game, const RenderContext& context, int width, int height) {
-    const Vec3 focus = camera_focus(game, context);
+    return window_at(context, width, height, camera_focus(game, context));
+}
+
+std::array<float, 2> window_at(const RenderContext& context, int width, int height, Vec3 focus) {
     const auto [x, y] = cart_render::project(width, height, context, focus.x, focus.y, focus.z);
     return {num::clamp(x - 180, 0.0F, std::fmax(static_cast<float>(width) - 360, 0.0F)),
             num::clamp(y - 140, 0.0F, std::fmax(static_cast<float>(height) - 280, 0.0F))};

@@ -27,7 +27,42 @@ Vec2 turned_column(const VoxelWorld& world, float x, float y) {
     }
 }
 
+// Where the ground under a cart point is in the picture of the present view.
+Vec2 picture_point(const VoxelWorld& world, Vec2 point) {
+    const VoxelView& view = world.views.at(world.rotation);
+    const Vec2 at = turned_column(world, point.x, point.y);
+    return {at.x - at.y + static_cast<float>(view.origin_x), (at.x + at.y) / 2 + static_cast<float>(view.origin_y)};
+}
+
 } // namespace
+
+void look_at(VoxelWorld& world, Vec2 focus) {
+    const VoxelView& view = world.views.at(world.rotation);
+    if (!view.cache) stop_program("current view cache");
+    float left = std::numeric_limits<float>::infinity(), right = -left, bottom = -left;
+    for (const float x : {-world.half_w - 0.6F, world.half_w + 0.6F}) {
+        for (const float z : {-world.half_d - 0.6F, world.half_d + 0.6F}) {
+            const Vec2 corner = picture_point(world, {x, z});
+            left = std::fmin(left, corner.x);
+            right = std::fmax(right, corner.x);
+            bottom = std::fmax(bottom, corner.y - LIFT);
+        }
+    }
+    const Vec2 at = picture_point(world, focus);
+    const bool wide = right - left > 360;
+    world.camera_x = wide ? num::clamp(at.x - 180, left, right - 360) : (left + right - 360) / 2;
+
+    // The two lower edges of the ground cross the window's lower corners last.
+    const auto origin_x = static_cast<float>(view.origin_x);
+    const float foot = static_cast<float>(view.origin_y) - LIFT;
+    const bool turned = world.rotation % 2 == 1;
+    const auto left_edge = static_cast<float>(CHUNK * (turned ? world.volume.chunks_x : world.volume.chunks_z));
+    const auto right_edge = static_cast<float>(CHUNK * (turned ? world.volume.chunks_z : world.volume.chunks_x));
+    const float edge = std::fmin(foot + (world.camera_x - origin_x) / 2 + left_edge,
+                                 foot + right_edge - (world.camera_x + 360 - origin_x) / 2);
+    const float lowest = std::fmin(bottom - 280, edge - 270);
+    world.camera_y = std::fmax(std::fmin(at.y - 25 - 151.2F, lowest), 0.0F);
+}
 
 ScreenPoint project_to_screen(const VoxelWorld& world, const CartGame& game, ScreenPoint scroll, float x, float y) {
     const VoxelView& view = world.views.at(world.rotation);

@@ -21,6 +21,8 @@ void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth
             float height);
 // Where a point of the cart's ground is seen, a little above the ground itself. The scroll is the frame's.
 ScreenPoint project_to_screen(const VoxelWorld& world, const CartGame& game, ScreenPoint scroll, float x, float y);
+// Shows this point of the ground at once, without leaving the world's picture where that is possible.
+void look_at(VoxelWorld& world, Vec2 focus);
 // The game's voxel world with everything in it, and what is written over it (frame.cpp).
 void draw_frame(CartGame& game, RenderContext& context);
 
