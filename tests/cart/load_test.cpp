@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace {
 
 std::string error_of(const Result<CartRecord>& cart) { return cart ? "" : cart.error(); }
@@ -75,6 +77,37 @@ TEST(LoadCart, KeepsRoomsPlain) {
     EXPECT_FALSE(room.auto_scene);
     EXPECT_TRUE(room.props.empty());
     EXPECT_TRUE(room.terrain.hills.empty());
+}
+
+TEST(LoadCart, ShapesTheGroundOfAWorldPlan) {
+    const Result<CartRecord> loaded = cart::load_cart(R"({
+        "engine": "iso_voxel", "arena": {"half_w": 30, "half_h": 24}, "terrain": {"slopes": [{}]},
+        "world": {"hills": [{"x": 3, "y": 2, "w": 8, "h": 9}], "mountains": [{"x": -20, "y": -18, "snow": true}]},
+        "levels": [{"world": {}}]})");
+    ASSERT_TRUE(loaded);
+    EXPECT_FALSE(loaded->auto_scene);
+    EXPECT_EQ(loaded->decor_count, 0u);
+    EXPECT_FALSE(loaded->levels[0].world);
+
+    ASSERT_EQ(loaded->terrain.hills.size(), 3u);
+    EXPECT_EQ(loaded->terrain.hills[1].rx, 4);
+    EXPECT_EQ(loaded->terrain.hills[1].h, 2.2F);
+    EXPECT_TRUE(loaded->terrain.hills[2].steep);
+    EXPECT_TRUE(loaded->terrain.hills[2].snow);
+}
+
+TEST(LoadCart, OpensTheHousesOfATown) {
+    const Result<CartRecord> loaded = cart::load_cart(R"({
+        "arena": {"half_w": 30, "half_h": 24}, "interiors": [{"title": "Cellar"}],
+        "world": {"buildings": [{"purpose": "inn", "x": 8, "y": -4, "enterable": true}]}})");
+    ASSERT_TRUE(loaded);
+    ASSERT_GT(loaded->interiors.size(), 1u);
+    const auto leads_to = [](size_t room) {
+        return [room](const CartProp& prop) { return prop.kind == PropKind::doorway && prop.room == room; };
+    };
+    EXPECT_TRUE(std::ranges::any_of(loaded->props, leads_to(1)));
+    EXPECT_TRUE(std::ranges::none_of(loaded->props, leads_to(0)));
+    EXPECT_TRUE(std::ranges::any_of(loaded->interiors[1].props, leads_to(1))) << "the way out has the room's number";
 }
 
 TEST(LoadCart, GivesScriptsTheirFunctions) {
