@@ -190,6 +190,7 @@ CartRecord without_outside(const CartRecord& cart) {
     record.interiors = std::vector<CartRecord>();
     record.terrain = CartTerrain();
     record.decor_count = 0;
+    record.tactics.reset(); // a room has no board: nothing would play the turns
     return record;
 }
 

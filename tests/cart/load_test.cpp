@@ -98,7 +98,7 @@ TEST(LoadCart, ShapesTheGroundOfAWorldPlan) {
 
 TEST(LoadCart, OpensTheHousesOfATown) {
     const Result<CartRecord> loaded = cart::load_cart(R"({
-        "arena": {"half_w": 30, "half_h": 24}, "interiors": [{"title": "Cellar"}],
+        "entities": [{"role": "hero"}], "tactics": {"cols": 14, "rows": 10}, "interiors": [{"title": "Cellar"}],
         "world": {"buildings": [{"purpose": "inn", "x": 8, "y": -4, "enterable": true}]}})");
     ASSERT_TRUE(loaded);
     ASSERT_GT(loaded->interiors.size(), 1u);
@@ -108,6 +108,8 @@ TEST(LoadCart, OpensTheHousesOfATown) {
     EXPECT_TRUE(std::ranges::any_of(loaded->props, leads_to(1)));
     EXPECT_TRUE(std::ranges::none_of(loaded->props, leads_to(0)));
     EXPECT_TRUE(std::ranges::any_of(loaded->interiors[1].props, leads_to(1))) << "the way out has the room's number";
+    EXPECT_TRUE(loaded->tactics);
+    EXPECT_FALSE(loaded->interiors[1].tactics);
 }
 
 TEST(LoadCart, GivesScriptsTheirFunctions) {
