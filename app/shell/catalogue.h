@@ -1,0 +1,31 @@
+// The games that keplow offers: the native ones, two carts that travel inside the program, and the carts folder.
+#pragma once
+
+#include "engine/base/file.h"
+#include "engine/game.h"
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace catalogue {
+
+using Games = std::vector<std::unique_ptr<Game>>;
+
+Games load_games();
+// The place of a game; a built-in one that is missing is built first.
+std::optional<size_t> ensure_builtin_game(Games& games, std::string_view id);
+// Adds a cart, or puts it in the place of the game with its id. Returns that place.
+size_t upsert_cart_game(Games& games, CartRecord record);
+// Removes games and their files; one game always stays. Returns the ids of those that are gone.
+std::vector<std::string> delete_games(Games& games, std::span<const std::string> selected, const file::fs::path& data,
+                                      const file::fs::path& carts);
+
+// --- Built-in games that the player removed ---
+std::vector<std::string> read_hidden_builtins(const file::fs::path& data);
+void set_builtin_hidden(const file::fs::path& data, std::string_view id, bool hidden);
+
+} // namespace catalogue

@@ -1,0 +1,23 @@
+// Pictures of a cart for the command line.
+#pragma once
+
+#include "engine/base/result.h"
+#include "engine/render/canvas.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct Shot {
+    Canvas picture;
+    std::string label; // the footer of the game's status line
+};
+
+namespace runner {
+
+// The bytes of a PNG file.
+Result<std::string> render_thumb(std::string_view json);
+// Plays the cart by words such as "ra:30" (right held for 30 frames, A pressed at their start) and "shot".
+Result<std::vector<Shot>> play_moves(std::string_view json, std::string_view moves);
+
+} // namespace runner
