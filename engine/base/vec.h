@@ -24,6 +24,8 @@ constexpr Vec3 operator*(Vec3 a, float k) { return {a.x * k, a.y * k, a.z * k}; 
 
 inline float length(Vec2 a) { return std::sqrt(a.x * a.x + a.y * a.y); }
 inline float length(Vec3 a) { return std::sqrt(a.x * a.x + a.y * a.y + a.z * a.z); }
+// The same direction one unit long; nearly nothing stays so.
+inline Vec3 unit(Vec3 a) { return a * (1 / std::fmax(length(a), 0.0001F)); }
 
 // The point at fraction t of the way from a to b.
 constexpr float mix(float a, float b, float t) { return a + (b - a) * t; }

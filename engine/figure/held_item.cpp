@@ -15,13 +15,7 @@ constexpr uint32_t STEEL = colour::rgb(212, 222, 236);
 constexpr uint32_t DARK_WOOD = colour::rgb(142, 98, 56);
 constexpr uint32_t LIGHT_WOOD = colour::rgb(208, 168, 108);
 
-Vec3 unit(Vec3 v) { return v * (1 / std::fmax(length(v), 0.0001F)); }
-
-struct ChainEnd {
-    Vec3 at;
-    float radius = 0; // at scale 1
-};
-
+// Radii are those at scale 1.
 struct Holder {
     RenderContext& context;
     const FigureJoints& joints;

@@ -33,7 +33,7 @@ BodyPoint moved(BodyPoint from, const Heading& heading, float ahead, float left,
 // The same place at another height above the feet.
 BodyPoint at_height(BodyPoint place, float up) { return {place.forward, place.side, up}; }
 
-struct ChainEnd {
+struct LimbEnd {
     BodyPoint at;
     float radius = 0;
 };
@@ -63,16 +63,16 @@ struct Dresser {
     // Turns with the face.
     BodyPoint by_head(float ahead, float up) const { return moved(body.head, face_heading, ahead, 0, up); }
 
-    void chain(uint32_t colour, ChainEnd start, ChainEnd end) const {
+    void chain(uint32_t colour, LimbEnd start, LimbEnd end) const {
         chain_by_height([=](float) { return colour; }, start, end);
     }
     // Stripes of the two accents that lie still in the world.
-    void banded_chain(float bands, ChainEnd start, ChainEnd end) const {
+    void banded_chain(float bands, LimbEnd start, LimbEnd end) const {
         const auto band = [&](float height) { return num::to_i64(bands * height) % 2 == 0 ? accent : dark_accent; };
         chain_by_height(band, start, end);
     }
     template <class ColourAt>
-    void chain_by_height(ColourAt colour_at, ChainEnd start, ChainEnd end) const {
+    void chain_by_height(ColourAt colour_at, LimbEnd start, LimbEnd end) const {
         draw_shadowed_chain(context, colour_at, frame.world(start.at), frame.world(end.at),
                             frame.scale * start.radius, frame.scale * end.radius);
     }

@@ -17,10 +17,6 @@ void charge_ball(SampleCount& samples, const RenderContext& context, float radiu
     samples.charge_estimate(std::fmax(math::PI * (on_screen * on_screen), 1.0F));
 }
 
-uint32_t ink_or_none(const RenderContext& context) {
-    return context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : INK_NEVER;
-}
-
 // Lighter and greener, for the leaves on top.
 uint32_t sunlit(uint32_t leaf) {
     const auto channel = [](uint32_t value, float factor, float more) {
@@ -43,7 +39,7 @@ float scatter(double key, double salt) {
 
 void draw_foliage(RenderContext& context, SampleCount& samples, const Foliage& foliage) {
     const auto& [at, size, height, leaf, flower, seed] = foliage;
-    const InkScope ink(context, ink_or_none(context));
+    const InkScope ink(context, own_tag_or(context, INK_NEVER));
     const uint32_t top_leaf = sunlit(leaf);
     const int blobs = std::clamp(num::to_i32(9 * size), 8, 22);
     for (int i = 0; i < blobs; ++i) {
@@ -66,7 +62,7 @@ void draw_foliage(RenderContext& context, SampleCount& samples, const Foliage& f
 }
 
 void draw_vines(RenderContext& context, SampleCount& samples, const Vines& vines) {
-    const InkScope ink(context, ink_or_none(context));
+    const InkScope ink(context, own_tag_or(context, INK_NEVER));
     const double seed = vines.seed * 3.17;
     const int strands = at_least_3(4 * std::fabs(vines.to - vines.from), MAX_STRANDS);
     for (int i = 0; i < strands && !samples.over_budget(); ++i) {

@@ -124,7 +124,7 @@ void window_box(const Part& p) {
     } else {
         p.box(WOOD, {0, width}, {0.04F, 0.28F}, {-0.02F, 0.22F}, p.at.x);
     }
-    const InkScope ink(p.context, p.context.ink_tag != INK_FROM_PIXEL ? p.context.ink_tag : INK_NEVER);
+    const InkScope ink(p.context, kit::own_tag_or(p.context, INK_NEVER));
     const uint32_t leaf = p.options.color.value_or(rgb(104, 144, 78));
     const uint32_t flower = p.options.color2.value_or(rgb(222, 128, 136));
     const int plants = std::max(num::to_i32(std::ceil(width / 0.24F)), 2);

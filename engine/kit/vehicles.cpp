@@ -126,7 +126,7 @@ void draw_broom(RenderContext& context, SampleCount& samples, Vec3 at, float, co
     at.z += 1.05F + 0.16F * wave(4, options.phase);
     context.cast_shadow_blob(1, at.x, at.y, at.z, 0.48F, 0.4F);
     charge_area(samples, context, 3.6F);
-    const InkScope ink(context, context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : 0xC0441124);
+    const InkScope ink(context, kit::own_tag_or(context, 0xC0441124));
     draw_rider(context, at, options);
 }
 

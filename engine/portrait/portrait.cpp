@@ -19,12 +19,6 @@ constexpr uint32_t LEATHER = colour::rgb(138, 88, 46), STRAW = colour::rgb(228, 
 enum class Texture : uint8_t { Smooth, Grain };
 using enum Texture;
 
-// One end of a chain of round blobs.
-struct ChainEnd {
-    Vec3 at;
-    float radius = 0;
-};
-
 // Paints parts whose places are given for a bust at rest.
 struct Bust {
     PortraitPlanes& planes;

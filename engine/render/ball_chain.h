@@ -11,6 +11,11 @@
 // A chain of a stretched-out pose or a wild script number would otherwise draw balls for minutes.
 inline constexpr int MAX_BALL_INTERVALS = 4096;
 
+struct ChainEnd {
+    Vec3 at;
+    float radius = 0;
+};
+
 // Close enough for the balls to read as one solid.
 inline float ball_spacing(float start_radius, float end_radius) {
     return std::fmax(0.45F * std::fmin(start_radius, end_radius), 0.0001F);

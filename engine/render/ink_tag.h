@@ -41,9 +41,12 @@ constexpr uint32_t ink_of_colour(uint32_t colour) {
 // The same as a tag with this strength.
 uint32_t tinted_ink_tag(uint32_t colour, uint8_t marker);
 
-// The tag in force or, when there is none, the tinted one.
+// The tag in force or, when there is none, this one.
+inline uint32_t own_tag_or(const RenderContext& context, uint32_t tag) {
+    return context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : tag;
+}
 inline uint32_t own_or_tinted_tag(const RenderContext& context, uint32_t colour, uint8_t marker) {
-    return context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : tinted_ink_tag(colour, marker);
+    return own_tag_or(context, tinted_ink_tag(colour, marker));
 }
 // The same for a material with an ink strength from 0 to 1. One without any strength is never outlined.
 uint32_t material_ink_tag(const RenderContext& context, uint32_t colour, float strength);

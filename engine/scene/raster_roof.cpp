@@ -285,16 +285,11 @@ int cap_ridge(RenderContext& context, const Slopes& roof, float spacing, float l
     return balls;
 }
 
-// The tag in force, else the material's.
-uint32_t tile_ink_tag(const RenderContext& context, const SceneMaterial& material) {
-    return context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : material_ink_tag(context, material);
-}
-
 void paint_shingle_roof(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
                         const Slopes& roof) {
     const SampleGrid grid = sample_grid(roof, std::fmin(edge_step(context, roof, 1.3F), 0.034F));
     if (!samples.admit(grid.count)) return;
-    const InkScope ink(context, tile_ink_tag(context, material));
+    const InkScope ink(context, kit::own_tag_or(context, material_ink_tag(context, material)));
     samples.plotted += sample_tiles(context, grid, roof, Shingles(material, roof));
     const int balls = cap_ridge(context, roof, 0.36F, 0.11F, 0.17F, [&](int ball) {
         return ball % 3 == 0 ? colour::rgb(226, 184, 84) : colour::rgb(material.alt);
@@ -313,7 +308,7 @@ void paint_corrugated_roof(RenderContext& context, SampleCount& samples, const S
                            const Slopes& roof) {
     const SampleGrid grid = sample_grid(roof, sample_step(context, 0.08F) * 0.78F);
     if (!charge_tiled_roof(samples, grid, roof)) return;
-    const InkScope ink(context, tile_ink_tag(context, material));
+    const InkScope ink(context, kit::own_tag_or(context, material_ink_tag(context, material)));
     sample_tiles(context, grid, roof, Corrugated(material, roof));
     cap_ridge(context, roof, 0.0495F, 0.08F, 0.11F, [&](int) { return colour::rgb(material.alt); });
 }

@@ -11,13 +11,7 @@ namespace {
 
 constexpr uint32_t BRIGHT_STEEL = colour::rgb(232, 238, 246);
 
-Vec3 unit(Vec3 v) { return v * (1 / std::fmax(length(v), 0.0001F)); }
-
-struct ChainEnd {
-    Vec3 at;
-    float radius = 0; // at scale 1
-};
-
+// Radii are those at scale 1.
 struct Holder {
     RenderContext& context;
     const FigureJoints& joints;

@@ -110,7 +110,7 @@ void draw_arch(RenderContext& context, const Arch& arch) {
 void draw_arch_garland(RenderContext& context, const Arch& arch) {
     constexpr uint32_t LEAVES = colour::rgb(100, 126, 78);
     constexpr float IN_FRONT = 0.27F;
-    const InkScope ink(context, context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : INK_NEVER);
+    const InkScope ink(context, kit::own_tag_or(context, INK_NEVER));
     const float top = arch.base + arch.height + 0.9F * arch.half_span;
     bool low = false;
     for (const float place : {-0.72F, -0.24F, 0.24F, 0.72F}) {

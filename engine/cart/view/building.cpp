@@ -53,9 +53,6 @@ BuildingSpec building_spec(const CartRecord& record, const CartProp& prop, uint3
 uint32_t ink_for(const RenderContext& context, uint32_t colour) {
     return kit::own_or_tinted_tag(context, colour, 0xC7);
 }
-uint32_t plant_ink(const RenderContext& context) {
-    return context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : INK_NEVER;
-}
 
 // --- Towers ---
 
@@ -79,7 +76,7 @@ void draw_tower(RenderContext& context, const BuildingSpec& spec, float eaves) {
         draw_round_tower(context, spec, x, y, top, radius);
     }
     if (spec.ivy) {
-        const InkScope ink(context, plant_ink(context));
+        const InkScope ink(context, kit::own_tag_or(context, INK_NEVER));
         // On a plane that touches the drum in the middle of the ivy, toward the camera.
         FacadeFrame frame = {x, y, -0.6594F, 0.7518F, 0.7518F, 0.6594F};
         const float width = 1.1F * radius;
@@ -105,7 +102,7 @@ void draw_house_front(RenderContext& context, const BuildingSpec& spec, float ea
         draw_awning(context, spec, door.frame, door_position(spec), door.length);
     }
     if (!spec.ivy) return;
-    const InkScope ink(context, plant_ink(context));
+    const InkScope ink(context, kit::own_tag_or(context, INK_NEVER));
     const float height = eaves - spec.base;
     if (!door.blank) draw_ivy(context, door.frame, spec.seed, door.length, height, spec.base);
     const Facade side = facade_beside_door(spec);
@@ -155,7 +152,7 @@ void draw_roof(RenderContext& context, const BuildingSpec& spec, float eaves) {
         draw_pitched_roof(context, spec, eaves);
     }
     if (spec.condition == BuildingCondition::overgrown) {
-        const InkScope ink(context, plant_ink(context));
+        const InkScope ink(context, kit::own_tag_or(context, INK_NEVER));
         draw_roof_plants(context, spec, eaves);
     }
 }

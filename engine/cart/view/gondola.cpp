@@ -83,7 +83,7 @@ void draw_hull(const CartGame& game, RenderContext& context) {
     constexpr uint32_t HULL_INK = 0xC71C1A48;
     const CourierState& boat = game.courier_state;
     const float cos = std::cos(boat.boat_heading), sin = std::sin(boat.boat_heading);
-    const InkScope ink(context, context.ink_tag == INK_FROM_PIXEL ? HULL_INK : context.ink_tag);
+    const InkScope ink(context, kit::own_tag_or(context, HULL_INK));
     kit::draw_gondola_hull(context, {
         .length = HULL_LENGTH,
         .centre = {boat.boat_x, boat.boat_z},

@@ -64,10 +64,6 @@ struct Cell {
     bool is_open(int32_t dx, int32_t dy) const { return !is_roof(dx, dy) && !is_in(board.stairs, dx, dy); }
 };
 
-uint32_t ink_or(const RenderContext& context, uint32_t tag) {
-    return context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : tag;
-}
-
 // Along the sides where one could fall.
 void draw_railings(RenderContext& context, const Cell& cell, float x0, float y0, float x1, float y1) {
     constexpr float THICK = 0.14F;
@@ -84,7 +80,7 @@ void draw_railings(RenderContext& context, const Cell& cell, float x0, float y0,
 
 void draw_roof_cell(RenderContext& context, const Cell& cell) {
     constexpr float HALF = TACTICS_CELL / 2;
-    const InkScope ink(context, ink_or(context, 0xB8544A5D));
+    const InkScope ink(context, kit::own_tag_or(context, 0xB8544A5D));
     const auto [x, y] = tactics::cell_centre(cell.board, cell.at.x, cell.at.y);
     const float x0 = x - HALF;
     const float y0 = y - HALF;
@@ -111,7 +107,7 @@ void draw_cover_cell(RenderContext& context, const Cell& cell) {
     constexpr float HALF = 1.248F;
     constexpr float ACROSS = 0.72F * HALF;
     constexpr int STEPS = 7;
-    const InkScope ink(context, ink_or(context, 0xA6554452));
+    const InkScope ink(context, kit::own_tag_or(context, 0xA6554452));
     const auto [x, y] = tactics::cell_centre(cell.board, cell.at.x, cell.at.y);
     const GridCell way = way_up(cell);
     const auto sign = static_cast<float>(way.x + way.y);

@@ -73,7 +73,7 @@ void draw_leafy_bush(RenderContext& context, const LeafyBush& bush) {
     std::optional<Ramp> accent;
     if (bush.accent) accent = cached_shade_ramp(*bush.accent);
     {
-        const InkScope ink(context, context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : INK_NEVER);
+        const InkScope ink(context, kit::own_tag_or(context, INK_NEVER));
         const BushShape shape = {
             .foot = {bush.x, bush.y, bush.z},
             .width = bush.width,

@@ -68,7 +68,7 @@ struct Thing {
         return {context, kit::own_or_tinted_tag(context, part_colour, strength)};
     }
     [[nodiscard]] InkScope ink_or(uint32_t tag) const {
-        return {context, context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : tag};
+        return {context, kit::own_tag_or(context, tag)};
     }
     [[nodiscard]] InkScope no_ink() const { return ink_or(INK_NEVER); }
 };
