@@ -119,3 +119,10 @@ struct CoreCart {
     void look_at(float part);
     void draw(const CartGame& game, Canvas& canvas); // frame.cpp
 };
+
+namespace core_cart {
+
+// The column of the world where a place of the arena lies. The outermost 2 % at either end stay free.
+int32_t world_column(const CartRecord& record, uint32_t world_width, float x);
+
+} // namespace core_cart

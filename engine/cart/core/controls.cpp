@@ -1,0 +1,49 @@
+#include "engine/buttons.h"
+#include "engine/cart/core/looks.h"
+#include "engine/cart/record.h"
+#include "engine/synth/synth.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float SCREEN = FRAME_WIDTH;
+
+void change_style(CoreCart& cart, const CartRecord& record, Synth& synth, uint8_t style) {
+    cart.style = style;
+    PixelCore& core = cart.core;
+    core.palette = CorePalette::build(core_cart::build_palette(record, style));
+    core_cart::apply_style(core, style, cart.world_width, !cart.water_spans.empty());
+    core.sun_shadow_scroll.reset();
+    core.bounce_scroll.reset();
+    synth.push_tone(ToneWave::Triangle, 520, 660, 0.06F, 0.14F);
+}
+
+} // namespace
+
+void CoreCart::update_controls(const CartRecord& record, const Buttons& buttons, Synth& synth, float dt,
+                               float player_x, float vx) {
+    if (buttons.pressed(&HeldButtons::r1)) {
+        change_style(*this, record, synth, static_cast<uint8_t>((style + 1) % 3));
+    } else if (buttons.pressed(&HeldButtons::l1)) {
+        change_style(*this, record, synth, static_cast<uint8_t>((style + 2) % 3));
+    }
+
+    const float speed = std::fabs(vx);
+    moving = speed > 0.15F;
+    if (moving) {
+        walk_phase += dt * num::clamp(2.4F * speed, 4.0F, 14.0F);
+        facing = vx > 0 ? 1 : -1;
+    }
+
+    const float last = std::max(static_cast<float>(world_width) - SCREEN, 0.0F);
+    const auto player = static_cast<float>(core_cart::world_column(record, world_width, player_x));
+    const float target = num::clamp(player - SCREEN / 2, 0.0F, last);
+    camera_x += std::fmin(6.5F * dt, 1.0F) * (target - camera_x);
+}
+
+void CoreCart::look_at(float part) {
+    const float range = static_cast<float>(world_width) - SCREEN;
+    camera_x = range < 2 ? 0 : part * range;
+}
