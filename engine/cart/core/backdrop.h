@@ -17,7 +17,7 @@ struct BackdropFacts {
 
 CoreLayer paint_far_layer(const BackdropFacts& facts);
 CoreLayer paint_mid_layer(const BackdropFacts& facts);
-// The ground, its water and banks; leaves the stretches of water in `cart.water_spans`.
+// The ground, its water and banks (ground_layer.cpp); leaves the stretches of water in `cart.water_spans`.
 CoreLayer paint_ground_layer(const BackdropFacts& facts, CoreCart& cart);
 CoreLayer paint_canopy_layer(const BackdropFacts& facts);
 // Between the stones of the ground and of buildings.

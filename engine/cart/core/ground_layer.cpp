@@ -1,6 +1,6 @@
 // The ground of a lit 2-D cart: stones under a strip of grass, and water between stone banks.
 #include "engine/cart/core/backdrop.h"
-#include "engine/cart/core/looks.h"
+#include "engine/cart/core/tint.h"
 #include "engine/cart/record.h"
 #include "engine/pixel_core/layer_props.h"
 
@@ -28,15 +28,17 @@ struct Ground {
     uint8_t surface = 0; // the material of what rain makes wet
 };
 
-Vec3 share(RGB c, float part) {
-    return {static_cast<float>(c.r) * part, static_cast<float>(c.g) * part, static_cast<float>(c.b) * part};
+// Mostly `colour`, with something of the other.
+uint32_t stone_mix(uint32_t colour, RGB other) {
+    const auto part = [](uint8_t value) { return static_cast<float>(value) * 0.45F; };
+    return core_cart::lifted(colour, 0.55F, part(other.r), part(other.g), part(other.b));
 }
 
 void lay_stones(const Ground& ground, const core_cart::BackdropFacts& facts) {
     constexpr std::array<int32_t, 5> COURSES = {9, 7, 11, 8, 10};
     const std::array<uint32_t, 4> stones = {
         scaled(ground.base, 0.72F), scaled(ground.base, 0.9F), ground.base,
-        core_cart::lifted(ground.base, 0.55F, share(facts.record.arena.accent, 0.45F))};
+        stone_mix(ground.base, facts.record.arena.accent)};
     ground.layer.fill_masonry(0, GROUND_ROW, static_cast<int32_t>(ground.layer.width), FRAME_HEIGHT - GROUND_ROW,
                               COURSES, 16, 4, stones, core_cart::mortar_colour(facts), 128, 1, 101);
 }
@@ -47,7 +49,7 @@ void lay_strips(const Ground& ground) {
         ground.layer.fill_rect(0, y, static_cast<int32_t>(ground.layer.width), height, colour, profile, 1, depth, 0,
                                material, 1);
     };
-    const uint32_t light = core_cart::lifted(ground.edge, 0.78F, {44, 46.64F, 44});
+    const uint32_t light = core_cart::lifted(ground.edge, 0.78F, 44, 46.64F, 44);
     strip(TOP_ROW, 2, light, BevelProfile::Framed, 125, ground.surface);
     strip(217, 3, ground.edge, BevelProfile::Framed, 126, ground.surface);
     strip(220, 2, scaled(ground.base, 0.52F), BevelProfile::Flat, 127, 0);
@@ -109,7 +111,7 @@ void flood(const Ground& ground, const WaterSpan& span) {
         ground.layer.fill_rect(span.x0, WATER_ROW, width, height, colour, BevelProfile::Flat, 1, depth, 0, WATER, 0);
     };
     fill(FRAME_HEIGHT - WATER_ROW, ground.water, 126);
-    fill(1, core_cart::lifted(ground.water, 0.75F, {35, 50, 51}), 125);
+    fill(1, core_cart::lifted(ground.water, 0.75F, 35, 50, 51), 125);
     build_bank(ground, span.x0 - 5);
     build_bank(ground, span.x1);
 }
@@ -117,15 +119,15 @@ void flood(const Ground& ground, const WaterSpan& span) {
 } // namespace
 
 uint32_t core_cart::mortar_colour(const BackdropFacts& facts) {
-    return scaled(core_colour(facts.record.arena.base), 0.32F);
+    return scaled(packed(facts.record.arena.base), 0.32F);
 }
 
 CoreLayer core_cart::paint_ground_layer(const BackdropFacts& facts, CoreCart& cart) {
     CoreLayer layer(facts.world_width, 128, 1, 1);
     const WeatherKind weather = facts.record.weather;
     const Ground ground{.layer = layer,
-                        .base = core_colour(facts.record.arena.base),
-                        .edge = core_colour(facts.record.arena.accent),
+                        .base = packed(facts.record.arena.base),
+                        .edge = packed(facts.record.arena.accent),
                         .water = WATER_COLOURS[facts.style],
                         .surface = weather == WeatherKind::rain || weather == WeatherKind::storm ? WET : uint8_t{0}};
     lay_stones(ground, facts);

@@ -1,6 +1,7 @@
 #include "engine/cart/core/looks.h"
 
 #include "engine/base/text.h"
+#include "engine/cart/core/tint.h"
 #include "engine/cart/record.h"
 
 #include <algorithm>
@@ -57,10 +58,10 @@ std::vector<uint32_t> extra_colours(const CartRecord& record) {
     constexpr size_t MOST = 36;
     std::vector<uint32_t> extras = {0x090C10, 0xFFF8E0, 0xFF5A4E, 0x5CF0D8, 0xDCF482, 0xF4B6C6};
     for (const CartProp& prop : record.props) {
-        extras.push_back(core_cart::core_colour(prop.color));
-        if (prop.roof_color != RGB{}) extras.push_back(core_cart::core_colour(prop.roof_color));
+        extras.push_back(core_cart::packed(prop.color));
+        if (prop.roof_color != RGB{}) extras.push_back(core_cart::packed(prop.roof_color));
     }
-    for (const CartEntity& entity : record.entities) extras.push_back(core_cart::core_colour(entity.color));
+    for (const CartEntity& entity : record.entities) extras.push_back(core_cart::packed(entity.color));
     for (const CartSprite& sprite : record.sprites) {
         for (const CartSprite::Entry& entry : sprite.palette) {
             extras.push_back(colour::swap_red_blue(entry.color & 0xFFFFFF));
@@ -264,10 +265,10 @@ uint8_t paint_rank(PropKind kind) {
 
 std::vector<uint32_t> core_cart::build_palette(const CartRecord& record, uint8_t style) {
     const PaletteStyle& keys = PALETTE_STYLES[style];
-    const uint32_t base = core_colour(record.arena.base);
-    const uint32_t shirt = core_colour(record.player.palette.shirt);
+    const uint32_t base = packed(record.arena.base);
+    const uint32_t shirt = packed(record.player.palette.shirt);
     const std::vector<uint32_t> ground = ramp({{keys.ground_dark, scaled(base, keys.ground_shade), base,
-                                                core_colour(record.arena.accent), keys.ground_light},
+                                                packed(record.arena.accent), keys.ground_light},
                                                10});
     const std::vector<uint32_t> leaves = ramp(keys.leaves);
     const std::vector<uint32_t> fire = ramp(keys.fire);
@@ -279,7 +280,7 @@ std::vector<uint32_t> core_cart::build_palette(const CartRecord& record, uint8_t
         ramp(keys.water),
         pixel_core::blend_palettes(ground, fire, 0.48F, 7),
         pixel_core::blend_palettes(leaves, fire, 0.42F, 6),
-        ramp({{scaled(shirt, 0.35F), shirt, lifted(shirt, 0.55F, {114.75F, 102.6F, 82.8F})}, 7}),
+        ramp({{scaled(shirt, 0.35F), shirt, lifted(shirt, 0.55F, 114.75F, 102.6F, 82.8F)}, 7}),
         ramp(WOOD),
         ramp(SKIN),
     };
@@ -330,11 +331,11 @@ const ArtEntry* core_cart::find_entity_art(std::span<const ArtEntry> art, std::s
 }
 
 ItemLook core_cart::item_look(std::span<const CoreSprite> sprites, uint8_t look_kind, uint8_t sub_kind, RGB colour) {
-    const uint32_t plain = core_colour(colour);
+    const uint32_t plain = packed(colour);
     return {
         .sprite = &sprites[item_sprite(look_kind, sub_kind)],
         .colours = {scaled(plain, 0.28F), scaled(plain, 0.62F), plain,
-                    lifted(plain, 0.58F, {107.1F, 107.1F, 107.1F}), 0xFFF8DC},
+                    lifted(plain, 0.58F, 107.1F, 107.1F, 107.1F), 0xFFF8DC},
         .emissions = {0, 0, 55, 130, 210},
     };
 }
@@ -344,9 +345,9 @@ PaintedSprite core_cart::paint_sprite(const CoreSprite& sprite, std::span<const 
                                       const SkinTexture& skin, bool sphere) {
     PaintedSprite painted{sprite, {colours.begin(), colours.end()}, {emissions.begin(), emissions.end()}};
     for (size_t i = 0; i + 2 < skin.source.size(); i += 3) {
-        const uint32_t base = core_colour({skin.source[i], skin.source[i + 1], skin.source[i + 2]});
+        const uint32_t base = packed({skin.source[i], skin.source[i + 1], skin.source[i + 2]});
         for (const uint32_t shade : {scaled(base, 0.55F), scaled(base, 0.78F), base,
-                                     lifted(base, 0.82F, {45.9F, 45.9F, 45.9F})}) {
+                                     lifted(base, 0.82F, 45.9F, 45.9F, 45.9F)}) {
             painted.colours.push_back(shade);
         }
     }

@@ -17,17 +17,6 @@ struct ItemLook {
 
 namespace core_cart {
 
-// A cart's colour as this engine has it: 0xRRGGBB.
-constexpr uint32_t core_colour(RGB c) { return colour::swap_red_blue(colour::rgb(c)); }
-// Each channel times the factor, and so much more red, green and blue (of 255).
-constexpr uint32_t lifted(uint32_t colour, float factor, Vec3 more) {
-    const auto channel = [factor](uint32_t value, float add) {
-        return num::to_u8(static_cast<float>(value) * factor + add);
-    };
-    return uint32_t{channel(colour >> 16 & 0xFF, more.x)} << 16 | uint32_t{channel(colour >> 8 & 0xFF, more.y)} << 8 |
-           channel(colour & 0xFF, more.z);
-}
-
 std::vector<uint32_t> build_palette(const CartRecord& record, uint8_t style);
 void apply_style(PixelCore& core, uint8_t style, uint32_t world_width, bool has_water);
 // The cart's own art for an entity, if it has any.
