@@ -1,6 +1,7 @@
 #include "engine/cart/core/looks.h"
 
 #include "engine/base/text.h"
+#include "engine/cart/core/sprite_art.h"
 #include "engine/cart/core/tint.h"
 #include "engine/cart/record.h"
 
@@ -177,21 +178,20 @@ std::string_view default_art_name(uint8_t look_kind, uint8_t sub_kind) {
     }
 }
 
-// Places in the list of built-in sprites.
-size_t item_sprite(uint8_t look_kind, uint8_t sub_kind) {
-    constexpr size_t PLAIN = 25;
-    constexpr std::array<uint8_t, 7> ITEMS = {22, 23, 9, 24, 25, 23, 24};
+core_cart::art::Index item_art(uint8_t look_kind, uint8_t sub_kind) {
+    using enum core_cart::art::Index;
+    constexpr std::array ITEMS = {Key, Potion, Chest, Scroll, Disc, Potion, Scroll};
     switch (static_cast<EntityLook>(look_kind)) {
-    case EntityLook::gem: return 4;
-    case EntityLook::coin: return 5;
-    case EntityLook::orb: return 6;
-    case EntityLook::star: return 7;
-    case EntityLook::heart: return 8;
-    case EntityLook::box: return 9;
-    case EntityLook::flag: return 10;
-    case EntityLook::mushroom: return 11;
-    case EntityLook::item: return sub_kind < ITEMS.size() ? ITEMS[sub_kind] : PLAIN;
-    default: return PLAIN;
+    case EntityLook::gem: return Gem;
+    case EntityLook::coin: return Coin;
+    case EntityLook::orb: return Orb;
+    case EntityLook::star: return Star;
+    case EntityLook::heart: return Heart;
+    case EntityLook::box: return Chest;
+    case EntityLook::flag: return Flag;
+    case EntityLook::mushroom: return Mushroom;
+    case EntityLook::item: return sub_kind < ITEMS.size() ? ITEMS[sub_kind] : Disc;
+    default: return Disc;
     }
 }
 
@@ -333,7 +333,7 @@ const ArtEntry* core_cart::find_entity_art(std::span<const ArtEntry> art, std::s
 ItemLook core_cart::item_look(std::span<const CoreSprite> sprites, uint8_t look_kind, uint8_t sub_kind, RGB colour) {
     const uint32_t plain = packed(colour);
     return {
-        .sprite = &sprites[item_sprite(look_kind, sub_kind)],
+        .sprite = &sprites[item_art(look_kind, sub_kind)],
         .colours = {scaled(plain, 0.28F), scaled(plain, 0.62F), plain,
                     lifted(plain, 0.58F, 107.1F, 107.1F, 107.1F), 0xFFF8DC},
         .emissions = {0, 0, 55, 130, 210},
