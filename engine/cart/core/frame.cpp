@@ -1,0 +1,65 @@
+#include "engine/cart/core/frame.h"
+
+#include "engine/cart/cart_game.h"
+#include "engine/cart/core/weather.h"
+#include "engine/pixel_core/stages.h"
+#include "engine/ui/font.h"
+
+#include <array>
+#include <string_view>
+
+namespace core_cart {
+namespace {
+
+void draw_style_line(Canvas& canvas, uint8_t style) {
+    constexpr std::array<std::string_view, 3> LINES = {"L1/R1 Night", "L1/R1 Sunset", "L1/R1 Day"};
+    const std::string_view line = LINES[style];
+    const int x = 354 - font::text_width(line);
+    font::draw_text(canvas, x + 1, 7, line, 0xFF120E0C);
+    font::draw_text(canvas, x, 6, line, 0xFFD0E4EC);
+}
+
+} // namespace
+
+float CoreFrame::gust(float x) const {
+    constexpr std::array<float, 9> WIND = {0.35F, 0.85F, 1.55F, 0.42F, 0.65F, 0.65F, 0.28F, 0.28F, 0.28F};
+    const float wind = WIND[static_cast<size_t>(record.weather)];
+    const float sway = 0.35F * std::sin(0.95F * time + 0.008F * x) + 0.18F * std::cos(2.15F * time - 0.014F * x);
+    return wind + sway * std::fmax(wind, 0.3F);
+}
+
+void CoreFrame::add_light(PointLight light, uint32_t colour) {
+    constexpr size_t MOST_LIGHTS = 16;
+    if (core.lights.size() >= MOST_LIGHTS) return;
+    const LightColour linear = pixel_core::linear_albedo(core, colour);
+    light.r = linear.r;
+    light.g = linear.g;
+    light.b = linear.b;
+    core.lights.push_back(light);
+}
+
+void CoreFrame::add_lantern_light(float x, float y, uint32_t colour, float radius, float intensity) {
+    add_light({.x = x,
+               .y = y,
+               .radius = radius,
+               .intensity = intensity,
+               .flicker = 0.04F,
+               .phase = 0.13F * x + 0.07F * y,
+               .min_layer = 26,
+               .max_layer = 255,
+               .shadows = 1},
+              colour);
+}
+
+} // namespace core_cart
+
+void CoreCart::draw(const CartGame& game, Canvas& canvas) {
+    core.begin_frame(camera_x, game.clock);
+    core_cart::CoreFrame frame{.cart = *this, .record = game.record, .time = game.clock};
+    core_cart::draw_scenery(frame);
+    core_cart::draw_actors(frame, game);
+    if (!game.record.loop) core_cart::draw_player(frame, game);
+    core_cart::draw_weather(frame);
+    core.render(canvas);
+    if (!game.record.loop) core_cart::draw_style_line(canvas, style);
+}
