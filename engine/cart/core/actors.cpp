@@ -14,11 +14,8 @@ namespace {
 constexpr uint8_t ACTORS = 111; // their depth; people and balls stand one behind
 constexpr uint8_t PLAYER = 110;
 
-// The world's column of a place across the arena. Nobody stands at the very edge.
-int32_t world_column(const CoreFrame& frame, float x) {
-    const float half = frame.record.arena.half_w;
-    const float part = num::clamp((x + half) / std::fmax(2 * half, 1.0F), 0.02F, 0.98F);
-    return num::to_i32(part * static_cast<float>(frame.cart.world_width));
+int32_t column_of(const CoreFrame& frame, float x) {
+    return world_column(frame.record, frame.cart.world_width, x);
 }
 
 // --- Actors ---
@@ -150,7 +147,7 @@ void draw_player_lantern(CoreFrame& frame, float x, float y) {
 void draw_actors(CoreFrame& frame, const CartGame& game) {
     for (const Actor& actor : game.actors) {
         if (!actor.alive || actor.entity >= frame.record.entities.size()) continue;
-        const int32_t x = world_column(frame, actor.x);
+        const int32_t x = column_of(frame, actor.x);
         if (!frame.in_view(static_cast<float>(x), -28, 388)) continue;
         Subject subject{.actor = actor,
                         .entity = frame.record.entities[actor.entity],
@@ -169,7 +166,7 @@ void draw_actors(CoreFrame& frame, const CartGame& game) {
 }
 
 void draw_player(CoreFrame& frame, const CartGame& game) {
-    const auto x = static_cast<float>(world_column(frame, game.player_x));
+    const auto x = static_cast<float>(column_of(frame, game.player_x));
     const float y = frame.ground() - 18 * game.jump_height;
     if (const ArtEntry* own = find_player_art(frame.cart)) {
         return frame.core.blit_sprite(own->art.sprite, own->art.colours, own->art.emissions, x, y,

@@ -20,10 +20,10 @@ const SkinTexture* find_skin(const CartRecord& record, uint8_t skin) {
 
 // A skin wraps around these as around a ball.
 bool is_round(const CartEntity& entity) {
-    constexpr uint8_t CUP = 4;
+    constexpr uint8_t FRUIT = 4;
     constexpr uint8_t BALL = 7;
     return entity.look == EntityLook::orb || entity.look == EntityLook::heart ||
-           (entity.look == EntityLook::item && (entity.variant == CUP || entity.variant == BALL));
+           (entity.look == EntityLook::item && (entity.variant == FRUIT || entity.variant == BALL));
 }
 
 PaintedSprite paint_item(const CartEntity& entity, const CoreCart& cart, const SkinTexture& skin) {

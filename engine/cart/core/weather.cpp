@@ -9,8 +9,8 @@
 namespace core_cart {
 namespace {
 
-constexpr uint8_t IN_FRONT = 26;       // of almost everything
-constexpr uint8_t BEHIND_TOWN = 179;   // of the things on the ground, that is
+constexpr uint8_t IN_FRONT = 26;     // of almost everything
+constexpr uint8_t BEHIND_TOWN = 179; // behind all that stands on the ground
 constexpr uint8_t AMONG_THINGS = 110;
 
 constexpr uint32_t RAIN = 0xD8EEF2;
@@ -94,11 +94,9 @@ void draw_drop(PixelCore& core, const Drop& drop, uint32_t colour, uint8_t layer
 }
 
 void draw_splash(const CoreFrame& frame, int32_t x, int32_t y, uint32_t colour, uint8_t emission) {
-    frame.core.plot(x, y, {.albedo = colour,
-                             .layer = AMONG_THINGS,
-                             .normal_y = -90,
-                             .emission = emission,
-                             .material = SHINY});
+    frame.core.plot(
+        x, y,
+        {.albedo = colour, .layer = AMONG_THINGS, .normal_y = -90, .emission = emission, .material = SHINY});
 }
 
 // Whether the drop ends on a roof or bridge, or would fall under it.
@@ -138,7 +136,7 @@ void draw_drips(const CoreFrame& frame, uint32_t colour) {
         const int32_t row = num::to_i32(y + p * p * fall);
         frame.core.plot(column, row, {.albedo = RAIN, .layer = AMONG_THINGS, .emission = 45, .material = SHINY});
         frame.core.plot(column, row - 1,
-                          {.albedo = colour, .layer = AMONG_THINGS, .emission = 25, .material = SHINY});
+                        {.albedo = colour, .layer = AMONG_THINGS, .emission = 25, .material = SHINY});
     };
     for (size_t i = 0; i < frame.cart.ledges.size(); ++i) {
         const Ledge& ledge = frame.cart.ledges[i];
@@ -299,7 +297,7 @@ void draw_embers(const CoreFrame& frame) {
         const float p = fraction(0.35F * t + share(h, 255));
         const float x = start + 24 * p * frame.gust(start) + 4 * std::sin(2.8F * t + static_cast<float>(i));
         plot(frame, x, frame.ground() - 130 * p,
-                     {.albedo = p < 0.45F ? 0xFFE07CU : 0xE86428U, .layer = 109, .emission = 210});
+             {.albedo = p < 0.45F ? 0xFFE07CU : 0xE86428U, .layer = 109, .emission = 210});
     }
 }
 
@@ -314,7 +312,7 @@ void draw_mist(const CoreFrame& frame) {
         const float x = std::fmod(below(h >> 6, world) + frame.time * speed, static_cast<float>(world));
         if (!frame.in_view(x, static_cast<float>(-width), 376)) continue;
         frame.core.fill_bevel_rect(num::to_i32(x), ground - 5 * static_cast<int32_t>(i % 4) - 4, width, 2,
-                                     frame.is_night() ? 0x3C686E : 0xC8D8D0, BevelProfile::Flat, 111, 0, LEAFY);
+                                   frame.is_night() ? 0x3C686E : 0xC8D8D0, BevelProfile::Flat, 111, 0, LEAFY);
     }
 }
 
