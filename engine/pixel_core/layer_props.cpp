@@ -15,6 +15,13 @@ constexpr uint8_t LEAVES = 2;
 
 float to_f32(int32_t value) { return static_cast<float>(value); }
 
+uint32_t brace_colour(uint32_t colour) {
+    const auto channel = [](uint32_t byte, float base) {
+        return uint32_t{num::to_u8(static_cast<float>(byte & 0xFF) * 0.75F + base)};
+    };
+    return channel(colour >> 16, 58) << 16 | channel(colour >> 8, 52) << 8 | channel(colour, 42);
+}
+
 } // namespace
 
 int32_t paint_lamp_post(CoreLayer& layer, int32_t x, int32_t height, uint32_t seed) {
@@ -49,8 +56,8 @@ void paint_generic_prop(CoreLayer& layer, int32_t x, uint32_t colour, float size
     plank(top + 7);
     if (wished_height >= 14) plank(top + 11);
     if (wished_height >= 18) plank(top + 15);
-    layer.stroke_line(lightened(colour, 0.75F, 58, 52, 42), 125, 0, to_f32(left + 2), to_f32(top + 2),
-                      to_f32(left + width - 3), 215, 0.7F);
+    layer.stroke_line(brace_colour(colour), 125, 0, to_f32(left + 2), to_f32(top + 2), to_f32(left + width - 3), 215,
+                      0.7F);
 
     const auto frame = [&](int32_t frame_x, int32_t y, int32_t w, int32_t h) {
         layer.fill_rect(frame_x, y, w, h, CRATE_FRAME, BevelProfile::Framed, 1, 125, 0, METAL, 0);

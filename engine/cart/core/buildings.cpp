@@ -39,10 +39,10 @@ Building plan_building(PropPainter& painter, int32_t height, int32_t width) {
             .dark = colour::scaled(c, 0.72F),
             .mid = colour::scaled(c, 0.88F),
             .plain = c,
-            .trim = lightened(c, 0.78F, 49.28F, 47.08F, 43.12F),
+            .trim = lifted(c, 0.78F, 49.28F, 47.08F, 43.12F),
             .roof_dark = colour::scaled(roof, 0.58F),
             .roof = roof,
-            .roof_light = lightened(roof, 0.75F, 58, 50, 42)};
+            .roof_light = lifted(roof, 0.75F, 58, 50, 42)};
 }
 
 // --- Roofs ---
@@ -298,7 +298,7 @@ void paint_tent(PropPainter& painter) {
     const int32_t h = painter.height(18, 26, 44);
     const int32_t top = painter.base - h;
     const uint32_t c = painter.colour;
-    const uint32_t light = lightened(c, 0.58F, 100.8F, 94.08F, 80.64F);
+    const uint32_t light = lifted(c, 0.58F, 100.8F, 94.08F, 80.64F);
     for (int32_t k = 0; k < h; ++k) {
         const int32_t reach = num::to_i32(to_f32(w) / 2 * (0.14F + 0.86F * to_f32(k) / to_f32(h)));
         painter.rect(painter.x - reach, top + k, 2 * reach + 1, 1, k / 4 % 2 == 0 ? c : light,

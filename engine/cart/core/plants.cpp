@@ -25,7 +25,7 @@ struct Tree {
 Tree plan_tree(const PropPainter& painter) {
     const int32_t height = painter.height(22, 44, 96);
     const uint32_t c = painter.colour;
-    const uint32_t light = lightened(c, 0.66F, 68, 74.8F, 42.16F);
+    const uint32_t light = lifted(c, 0.66F, 68, 74.8F, 42.16F);
     return {.x = painter.x,
             .top = painter.base - height,
             .height = to_f32(height),
@@ -104,7 +104,7 @@ std::array<int32_t, 2> paint_shrub(PropPainter& painter, uint32_t leaf) {
     const int32_t rx = painter.width(11, 8, 20);
     const int32_t ry = painter.height(9, 6, 14);
     const uint32_t ramp[] = {colour::scaled(leaf, 0.48F), colour::scaled(leaf, 0.76F), leaf,
-                             lightened(leaf, 0.7F, 60, 67.2F, 38.4F)};
+                             lifted(leaf, 0.7F, 60, 67.2F, 38.4F)};
     painter.layer.fill_foliage(painter.x, GROUND_ROW - ry / 2, rx, ry, ramp, 126, LEAVES, painter.seed);
     return {rx, ry};
 }
@@ -134,7 +134,9 @@ void paint_willow(PropPainter& painter) {
                  {to_f32(cx), to_f32(top + 12), 2.5F}},
                 true);
     paint_clumps(painter, tree,
-                 {{cx, top + 8, 24, 14, 130, 5}, {cx - 12, top + 13, 14, 10, 131, 11}, {cx + 12, top + 13, 14, 10, 131, 17}});
+                 {{cx, top + 8, 24, 14, 130, 5},
+                  {cx - 12, top + 13, 14, 10, 131, 11},
+                  {cx + 12, top + 13, 14, 10, 131, 17}});
     for (int32_t x = cx - 22; x <= cx + 22; x += 2) paint_willow_strand(painter, tree, x);
     add_crown(painter, tree, cx, top + 12, 24, 16);
 }
@@ -167,7 +169,7 @@ void paint_bush(PropPainter& painter) { paint_shrub(painter, painter.colour); }
 
 void paint_flower(PropPainter& painter) {
     const auto [rx, ry] = paint_shrub(painter, 0x386638);
-    const uint32_t light = lightened(painter.colour, 0.65F, 89.25F, 85.4F, 72.8F);
+    const uint32_t light = lifted(painter.colour, 0.65F, 89.25F, 85.4F, 72.8F);
     for (uint32_t i = 0; i < 5; ++i) {
         const uint32_t h = hash32(painter.seed + 31 * i);
         const int32_t x = painter.x - rx / 2 + static_cast<int32_t>(h % static_cast<uint32_t>(rx));

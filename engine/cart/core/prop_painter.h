@@ -2,9 +2,9 @@
 #pragma once
 
 #include "engine/cart/core/backdrop.h"
+#include "engine/cart/core/tint.h"
 #include "engine/cart/record.h"
 #include "engine/pixel_core/layer_props.h"
-#include "engine/render/colour.h"
 
 namespace core_cart {
 
@@ -55,7 +55,6 @@ struct PropPainter {
 };
 
 inline float to_f32(int32_t value) { return static_cast<float>(value); }
-constexpr uint32_t packed(RGB c) { return colour::swap_red_blue(colour::rgb(c)); }
 
 // plants.cpp
 void paint_pine(PropPainter& painter);

@@ -19,14 +19,14 @@ constexpr uint32_t LAMPLIGHT = 0xFFC86C;
 void paint_lamp(PropPainter& painter) {
     const int32_t height = painter.height(19, 38, 66);
     const int32_t head = paint_lamp_post(painter.layer, painter.x, height, painter.seed);
-    const uint32_t light = painter.colour == 0 ? LAMPLIGHT : lightened(painter.colour, 0.45F, 140.25F, 114.4F, 68.2F);
+    const uint32_t light = painter.colour == 0 ? LAMPLIGHT : lifted(painter.colour, 0.45F, 140.25F, 114.4F, 68.2F);
     painter.cart.lights.push_back({to_f32(head), to_f32(painter.base + 5 - height), 0, light, 82, false});
 }
 
 void paint_hanging_lantern(PropPainter& painter) {
     painter.rect(painter.x - 2, 114, 4, 6, 0x2A2426, {.layer = 126, .material = METAL});
     painter.cart.lights.push_back(
-        {to_f32(painter.x), 118, 34, lightened(painter.colour, 0.5F, 127.5F, 102, 56), 84, true});
+        {to_f32(painter.x), 118, 34, lifted(painter.colour, 0.5F, 127.5F, 102, 56), 84, true});
 }
 
 void paint_fence(PropPainter& painter) {
@@ -55,14 +55,8 @@ void paint_flagpole(PropPainter& painter) {
                                      .shade_colour = colour::scaled(painter.colour, 0.55F)});
 }
 
-int32_t world_column(const BackdropFacts& facts, float x) {
-    const float half_width = facts.record.arena.half_w;
-    const float part = (half_width + x) / std::fmax(2.0F * half_width, 1.0F);
-    return num::to_i32(static_cast<float>(facts.world_width) * num::clamp(part, 0.02F, 0.98F));
-}
-
 void paint_line(PropPainter& painter) {
-    int32_t end = world_column(painter.facts, painter.prop.x2);
+    int32_t end = world_column(painter.facts.record, painter.facts.world_width, painter.prop.x2);
     if (std::abs(end - painter.x) <= 16) {
         end = std::min(painter.x + 68, static_cast<int32_t>(painter.facts.world_width) - 8);
     }
@@ -75,7 +69,7 @@ void paint_boat(PropPainter& painter) {
     const int32_t length = painter.width(16, 24, 44);
     const int32_t quarter = 86 * length / 256;
     const uint32_t c = painter.colour;
-    const uint32_t gunwale = lightened(c, 0.75F, 58, 52, 42);
+    const uint32_t gunwale = lifted(c, 0.75F, 58, 52, 42);
     const uint32_t keel = colour::scaled(c, 0.56F);
     const Surface wood{.layer = 124, .profile = BevelProfile::Horizontal};
     const auto plank = [&](int32_t row, int32_t inset, uint32_t colour) {
@@ -239,7 +233,7 @@ void paint_props(const BackdropFacts& facts, CoreLayer& layer, CoreCart& cart) {
                             .prop = prop,
                             .layer = layer,
                             .cart = cart,
-                            .x = world_column(facts, prop.x),
+                            .x = world_column(facts.record, facts.world_width, prop.x),
                             .base = GROUND_ROW + num::clamp(num::round_to_i32(prop.y * 0.4F), -2, 2),
                             .seed = 37 * index + 13,
                             .colour = packed(prop.color),

@@ -60,7 +60,7 @@ void paint_rock(PropPainter& painter) {
     const int32_t x = painter.x;
     boulder(x - 86 * w / 256, 218 - 86 * h / 256, w / 2, h / 2, colour::scaled(c, 0.58F), 127);
     boulder(x + w / 4, 218 - h / 4, 86 * w / 256, 86 * h / 256, c, 126);
-    boulder(x - 1, 219 - h / 2, 104 * w / 256, 104 * h / 256, lightened(c, 0.75F, 54, 55, 53), 126);
+    boulder(x - 1, 219 - h / 2, 104 * w / 256, 104 * h / 256, lifted(c, 0.75F, 54, 55, 53), 126);
     constexpr uint32_t MOSS[] = {0x264428, 0x3E6838, 0x5C8C48};
     painter.layer.fill_foliage(x - 2, 221 - h, 86 * w / 256, 3, MOSS, 125, LEAVES, painter.seed);
 }
@@ -72,7 +72,7 @@ void paint_pillar(PropPainter& painter) {
     const uint32_t c = painter.colour;
     painter.rect(left - 2, 213, w + 4, 7, colour::scaled(c, 0.72F), {.layer = 130, .occluder = 1});
     painter.rect(left, 222 - h, w, h - 9, c, {.layer = 130, .profile = BevelProfile::Horizontal, .occluder = 1});
-    painter.rect(left - 3, 218 - h, w + 6, 5, lightened(c, 0.78F, 49.28F, 47.52F, 44), {.layer = 129, .occluder = 1});
+    painter.rect(left - 3, 218 - h, w + 6, 5, lifted(c, 0.78F, 49.28F, 47.52F, 44), {.layer = 129, .occluder = 1});
 }
 
 void paint_wall(PropPainter& painter) {
@@ -80,7 +80,7 @@ void paint_wall(PropPainter& painter) {
     const int32_t h = painter.height(18, 18, 52);
     const int32_t left = painter.x - w / 2;
     const uint32_t c = painter.colour;
-    const uint32_t cap = lightened(c, 0.78F, 49.28F, 47.52F, 44);
+    const uint32_t cap = lifted(c, 0.78F, 49.28F, 47.52F, 44);
     constexpr int32_t COURSES[] = {7, 6, 8};
     painter.masonry(left, 218 - h, w, h + 2, COURSES, 11, 2,
                     Stones{colour::scaled(c, 0.72F), colour::scaled(c, 0.9F), c, cap}, 131);
@@ -92,12 +92,13 @@ void paint_bridge(PropPainter& painter) {
     const int32_t span = painter.width(20, 58, 128);
     const int32_t left = painter.x - span / 2;
     const uint32_t c = painter.colour;
-    const Stones planks{colour::scaled(c, 0.7F), colour::scaled(c, 0.9F), c, lightened(c, 0.75F, 56, 53.5F, 48.5F)};
+    const Stones planks{colour::scaled(c, 0.7F), colour::scaled(c, 0.9F), c, lifted(c, 0.75F, 56, 53.5F, 48.5F)};
     const Bridge bridge{left, span, std::min(171 * span / 512, 34), planks};
     for (int32_t i = 0; i < span; ++i) paint_bridge_column(painter, bridge, i);
 
     constexpr int32_t COURSES[] = {6};
-    for (const int32_t pier : {left - 2, left + span - 4}) painter.masonry(pier, 201, 6, 22, COURSES, 6, 0, planks, 123);
+    painter.masonry(left - 2, 201, 6, 22, COURSES, 6, 0, planks, 123);
+    painter.masonry(left + span - 4, 201, 6, 22, COURSES, 6, 0, planks, 123);
     if (!painter.prop.covered) return;
     painter.rect(left, WALKWAY_ROW, span, 5, 0x56322C, {.layer = 124, .profile = BevelProfile::Roof, .occluder = 1});
     painter.cart.ledges.push_back(
@@ -109,10 +110,9 @@ void paint_arch(PropPainter& painter) {
     const int32_t h = painter.height(20, 46, 76);
     const int32_t left = painter.x - w / 2;
     const uint32_t c = painter.colour;
+    const Stones stones{colour::scaled(c, 0.72F), colour::scaled(c, 0.9F), c, lifted(c, 0.76F, 52.8F, 50.88F, 47.04F)};
     constexpr int32_t COURSES[] = {8, 7, 9};
-    painter.masonry(left, 218 - h, w, h + 2, COURSES, 12, 3,
-                    Stones{colour::scaled(c, 0.72F), colour::scaled(c, 0.9F), c, lightened(c, 0.76F, 52.8F, 50.88F, 47.04F)},
-                    132);
+    painter.masonry(left, 218 - h, w, h + 2, COURSES, 12, 3, stones, 132);
 
     constexpr uint32_t DARKNESS = 0x12141A;
     const int32_t open_w = std::min(w / 2, 30);
@@ -130,7 +130,7 @@ void paint_windmill(PropPainter& painter) {
     const int32_t h = painter.height(22, 52, 88);
     const int32_t x = painter.x;
     const uint32_t c = painter.colour;
-    const std::array<uint32_t, 3> colours{colour::scaled(c, 0.72F), c, lightened(c, 0.76F, 55.68F, 53.52F, 48)};
+    const std::array<uint32_t, 3> colours{colour::scaled(c, 0.72F), c, lifted(c, 0.76F, 55.68F, 53.52F, 48)};
     for (int32_t row = 0; row < h; ++row) {
         const int32_t reach = num::to_i32(to_f32(row) / to_f32(h) * 9.0F + 11.0F);
         painter.rect(x - reach, 218 - h + row, 2 * reach + 1, 1, colours[static_cast<size_t>(row / 6 % 3)],
@@ -145,7 +145,7 @@ void paint_windmill(PropPainter& painter) {
 void paint_fountain(PropPainter& painter) {
     const int32_t x = painter.x;
     const uint32_t c = painter.colour;
-    const uint32_t light = lightened(c, 0.72F, 64.96F, 63.84F, 60.48F);
+    const uint32_t light = lifted(c, 0.72F, 64.96F, 63.84F, 60.48F);
     constexpr int32_t COURSES[] = {5};
     painter.masonry(x - 18, 209, 36, 11, COURSES, 10, 2, std::array{colour::scaled(c, 0.7F), c, light}, 126);
     painter.rect(x - 16, 208, 32, 3, 0x266272, {.layer = 125, .profile = BevelProfile::Flat, .material = WATER});
