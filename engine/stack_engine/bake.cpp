@@ -375,15 +375,19 @@ BakedSprite BakedSprite::from_pixels(uint32_t width, uint32_t height, int32_t or
     return sprite;
 }
 
+BakedSprite stack_engine::bake_rotation(const StackModel& model, uint32_t i, uint32_t count, const StackLight& light,
+                                        float pitch, bool cast_shadow, bool light_in_model, BakeTarget& target) {
+    const float yaw = static_cast<float>(i) / static_cast<float>(count) * 6.2831855F;
+    const BakeInfo info = bake_model_sprite(model, light, cast_shadow, yaw, pitch, 1.0F, light_in_model, target);
+    return trim_baked_sprite(target.pixels, info);
+}
+
 RotationSet stack_engine::bake_rotations(const StackModel& model, uint32_t count, const StackLight& light, float pitch,
                                          bool cast_shadow, bool light_in_model, BakeTarget& target) {
     RotationSet set;
     set.count = count;
     for (uint32_t i = 0; i < count; ++i) {
-        const float yaw = static_cast<float>(i) / static_cast<float>(count) * 6.2831855F;
-        const BakeInfo info =
-            bake_model_sprite(model, light, cast_shadow, yaw, pitch, 1.0F, light_in_model, target);
-        set.frames.push_back(trim_baked_sprite(target.pixels, info));
+        set.frames.push_back(bake_rotation(model, i, count, light, pitch, cast_shadow, light_in_model, target));
     }
     return set;
 }

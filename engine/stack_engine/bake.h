@@ -60,7 +60,7 @@ struct BakedSprite {
 // Frame i shows the model turned by i/count of a full turn.
 struct RotationSet {
     std::vector<BakedSprite> frames;
-    uint32_t count = 0;
+    uint32_t count = 1;
 };
 
 namespace stack_engine {
@@ -73,6 +73,9 @@ BakeInfo bake_model_sprite(const StackModel& model, const StackLight& light, boo
 // Cuts a bake to what is visible.
 BakedSprite trim_baked_sprite(std::span<const uint32_t> pixels, const BakeInfo& info);
 
+// Frame i of a RotationSet.
+BakedSprite bake_rotation(const StackModel& model, uint32_t i, uint32_t count, const StackLight& light, float pitch,
+                          bool cast_shadow, bool light_in_model, BakeTarget& target);
 RotationSet bake_rotations(const StackModel& model, uint32_t count, const StackLight& light, float pitch,
                            bool cast_shadow, bool light_in_model, BakeTarget& target);
 

@@ -104,32 +104,6 @@ Vec2 view_offset(CameraMotion motion, float angle, const Reach& reach) {
     }
 }
 
-void age_particles(StackCart& cart, float dt) {
-    for (StackParticle& particle : cart.particles) {
-        particle.x += particle.vx * dt;
-        particle.z += particle.vz * dt;
-        particle.height += particle.vy * dt;
-        particle.vy -= particle.gravity * dt;
-        particle.life -= dt;
-        if (particle.height >= 0) continue;
-        particle.height = 0;
-        particle.vy *= -0.42F;
-        particle.vx *= 0.72F;
-        particle.vz *= 0.72F;
-    }
-    const float drag = std::fmax(1 - 2.2F * dt, 0.0F);
-    for (StackEffect& effect : cart.effects) {
-        effect.x += effect.vx * dt;
-        effect.z += effect.vz * dt;
-        effect.vx *= drag;
-        effect.vz *= drag;
-        effect.height = std::fmax(effect.height + effect.vy * dt, 0.0F);
-        effect.life -= dt;
-    }
-    std::erase_if(cart.particles, [](const StackParticle& particle) { return particle.life <= 0; });
-    std::erase_if(cart.effects, [](const StackEffect& effect) { return effect.life <= 0; });
-}
-
 void move_stack_view(StackCart& cart, const CartRecord& record, CameraMotion motion, float angle, float dt) {
     if (cart.building || !cart.pending_steps.empty()) cart.run_build_steps(record, 64);
     const Vec2 half = Vec2{record.arena.half_w, record.arena.half_h} * 16;
@@ -143,7 +117,8 @@ void move_stack_view(StackCart& cart, const CartRecord& record, CameraMotion mot
     cart.camera.x = offset.x;
     cart.camera.z = offset.y;
     cart.camera.yaw = std::fmod(yaw + FULL_TURN, FULL_TURN);
-    age_particles(cart, dt);
+    cart.age_particles(dt);
+    cart.age_effects(dt);
 }
 
 float core_view(CameraMotion motion, float angle) {

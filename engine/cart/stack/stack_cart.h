@@ -88,14 +88,19 @@ struct StackCart {
 
     // Sets the light of the palette style and plans to build everything anew under it (build.cpp).
     void apply_palette_style(const CartRecord& record);
+    void bake_wheels();
     // Bakes up to `budget` sprites of what is planned.
     void run_build_steps(const CartRecord& record, uint32_t budget);
 
-    // The view circles the focus of a battle, or follows the player.
+    // The view circles the focus of a battle, or follows the player (update.cpp).
     void update_orbit(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float focus_x,
                       float focus_z, const Buttons& buttons, Synth& synth);
     void update_follow(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float player_x,
                        float player_z, float heading, float speed, const Buttons& buttons, Synth& synth);
+
+    // Move what flies and take away what has ended.
+    void age_particles(float dt);
+    void age_effects(float dt);
 
     // A battle's frame (frame.cpp).
     void draw(const CartGame& game, Canvas& canvas);

@@ -107,17 +107,6 @@ bool is_vehicle_word(std::string_view word) {
            std::ranges::any_of(WORD_PARTS, [&](std::string_view part) { return word.contains(part); });
 }
 
-// --- Sprites ---
-
-std::array<RotationSet, 4> bake_wheels(StackCart& cart) {
-    std::array<RotationSet, 4> wheels;
-    for (uint32_t frame = 0; frame < wheels.size(); ++frame) {
-        wheels[frame] = stack_engine::bake_rotations(stack_cart::build_wheel_model(frame), 16, cart.light,
-                                                     cart.camera.squash, false, false, cart.bake_target);
-    }
-    return wheels;
-}
-
 } // namespace
 
 bool is_vehicle_cart(const CartRecord& record) {
@@ -157,9 +146,7 @@ std::unique_ptr<StackCart> build_stack_world(const CartRecord& record) {
     cart->apply_palette_style(record);
     const bool own_player = std::ranges::find(record.custom_models, "player", &CustomModel::name) !=
                             record.custom_models.end();
-    if (cart->vehicle && !own_player) {
-        cart->wheel_sprites = bake_wheels(*cart);
-    }
+    if (cart->vehicle && !own_player) cart->bake_wheels();
     cart->run_build_steps(record, std::numeric_limits<uint32_t>::max());
     return cart;
 }

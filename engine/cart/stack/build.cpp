@@ -1,0 +1,377 @@
+#include "engine/cart/stack/build.h"
+
+#include "engine/base/result.h"
+#include "engine/base/text.h"
+#include "engine/cart/record.h"
+#include "engine/cart/stack/painters.h"
+#include "engine/cart/view/actors.h"
+#include "engine/stack_engine/cars.h"
+
+#include <algorithm>
+#include <array>
+
+namespace stack_cart {
+
+namespace {
+
+// --- What is built ---
+
+namespace tag {
+enum : uint8_t {
+    player, player_stride, house, tower, tree, crate, rock, mountain, lamp, pickup, enemy, hazard, goal, npc,
+    boat, wall, roof, stairs, barrel, ally_flag, enemy_flag, entity, custom,
+};
+} // namespace tag
+
+constexpr uint32_t CASTLE_WALL = 4; // the variant of a wall
+
+struct StepKind {
+    // By variant: a model of the cart's own with this name takes the place of the engine's.
+    std::array<std::string_view, 7> names;
+    uint32_t frames = 32; // sides from which it is baked
+    bool covered = false; // by the cart's snow or moss
+    // Where its sprites go: one set, or a list by variant.
+    RotationSet StackCart::*sprites = nullptr;
+    std::vector<RotationSet> StackCart::*variants = nullptr;
+};
+
+// By tag.
+constexpr StepKind STEP_KINDS[] = {
+    {{"player"}, 40, false, &StackCart::player_sprites},
+    {{"player"}, 40, false, &StackCart::player_stride_sprites},
+    {{"house", "house_2", "house_3", "house_4", "house_5", "house_6", "house_7"}, 32, true, nullptr,
+     &StackCart::house_sprites},
+    {{"tower"}, 32, true, &StackCart::tower_sprites},
+    {{"tree"}, 32, true, &StackCart::tree_sprites},
+    {{"crate"}, 32, true, &StackCart::crate_sprites},
+    {{"rock"}, 32, true, &StackCart::rock_sprites},
+    {{"mountain"}, 32, true, &StackCart::mountain_sprites},
+    {{"lamp"}, 32, true, &StackCart::lamp_sprites},
+    {{"pickup"}, 32, false, &StackCart::pickup_sprites},
+    {{"enemy"}, 32, false, &StackCart::enemy_sprites},
+    {{"hazard"}, 32, false, &StackCart::hazard_sprites},
+    {{"goal"}, 32, false, &StackCart::goal_sprites},
+    {{"npc"}, 32, false, &StackCart::npc_sprites},
+    {{"boat", "boat_2"}, 32, false, nullptr, &StackCart::boat_sprites},
+    {{"wall", "wall_2", "wall_3", "wall_4", "castle_wall"}, 32, true, nullptr, &StackCart::wall_sprites},
+    {{"roof", "roof_2", "roof_3", "roof_4"}, 32, true, nullptr, &StackCart::roof_sprites},
+    {{"stairs"}, 32, true, &StackCart::stairs_sprites},
+    {{"barrel"}, 32, false, &StackCart::barrel_sprites},
+    {{"ally_flag"}, 32, false, &StackCart::ally_flag_sprites},
+    {{"enemy_flag"}, 32, false, &StackCart::enemy_flag_sprites},
+    {{}, 24}, // entities
+    {{}, 24}, // the cart's own models
+};
+static_assert(std::size(STEP_KINDS) == tag::custom + 1);
+
+// --- The cart's own models ---
+
+const CustomModel* find_model(const CartRecord& record, std::string_view name) {
+    const auto found = std::ranges::find(record.custom_models, name, &CustomModel::name);
+    return found == record.custom_models.end() ? nullptr : &*found;
+}
+
+// Mountains and castle walls are no such kinds: the cart's own are also baked as extra models.
+bool is_replaced_kind(std::string_view name) {
+    if (name.empty() || name == "mountain" || name == "castle_wall") return false;
+    return std::ranges::any_of(STEP_KINDS, [&](const StepKind& kind) {
+        return std::ranges::find(kind.names, name) != kind.names.end();
+    });
+}
+
+std::string model_name(const CartEntity& entity) { return text::lower(text::trim(entity.name)); }
+
+// --- Planning ---
+
+bool has_prop(const CartRecord& record, std::initializer_list<PropKind> kinds) {
+    return std::ranges::any_of(record.props, [&](const CartProp& prop) {
+        return std::ranges::find(kinds, prop.kind) != kinds.end();
+    });
+}
+
+uint32_t house_variants(const CartRecord& record) {
+    if (record.tactics) return 7;
+    const bool village = std::ranges::count(record.props, PropKind::house, &CartProp::kind) >= 2;
+    return village && !(record.paths.empty() && record.waters.empty()) ? 4 : 1;
+}
+
+struct Plan {
+    std::vector<BuildStep> steps;
+
+    void add(uint8_t tag) { steps.push_back({.tag = tag}); }
+    void add_all(std::initializer_list<uint8_t> tags) {
+        for (const uint8_t tag : tags) add(tag);
+    }
+    void add_variants(uint8_t tag, uint32_t count) {
+        for (uint32_t i = 0; i < count; ++i) steps.push_back({.tag = tag, .arg = i});
+    }
+};
+
+// --- Models ---
+
+constexpr float WEATHERED = 0.55F;
+
+StackModel figure_of(const FigurePalette& palette, uint32_t trim) {
+    return build_figure_model(colour::rgb(palette.shirt), colour::rgb(palette.legs), colour::rgb(palette.hair),
+                              colour::rgb(palette.skin), trim);
+}
+
+void wrap_skin(StackModel& model, const CartRecord& record, uint8_t skin, RGB key, bool cylinder) {
+    if (const auto texture = cart_render::skin_at(record, skin)) {
+        apply_skin(model, *texture, colour::rgb(key), cylinder);
+    }
+}
+
+StackModel player_model(const CartRecord& record, bool driving) {
+    if (const CustomModel* own = find_model(record, "player")) return build_custom_model(*own, 0);
+    const FigurePalette& palette = record.player.palette;
+    const uint32_t trim = colour::rgb(record.player.outfit.accent);
+    StackModel model =
+        driving ? stack_engine::build_car_model(colour::rgb(palette.shirt), colour::rgb(palette.stripe), trim)
+                : figure_of(palette, trim);
+    wrap_skin(model, record, record.player.skin, palette.shirt, !driving);
+    model.weather(true, WEATHERED);
+    return model;
+}
+
+StackModel npc_model(const CartRecord& record) {
+    const auto person = std::ranges::find_if(record.entities, [](const CartEntity& entity) {
+        return entity.role == EntityRole::npc || entity.role == EntityRole::unit;
+    });
+    return figure_of(person == record.entities.end() ? record.player.palette : person->palette, 0x62CEEE);
+}
+
+StackModel rival_car(const CartRecord& record) {
+    const auto foe = std::ranges::find(record.entities, EntityRole::foe, &CartEntity::role);
+    const RGB body = foe == record.entities.end() ? RGB{214, 72, 66} : foe->color;
+    return stack_engine::build_car_model(colour::rgb(body), 0x3A2E2A, 0x4858FF);
+}
+
+StackModel engine_model(const CartRecord& record, const BuildStep& step, bool vehicle) {
+    if (step.tag == tag::npc) return npc_model(record);
+    if (step.tag == tag::enemy && vehicle) return rival_car(record);
+    return build_thing_model(record, step);
+}
+
+StackModel thing_model(const CartRecord& record, const BuildStep& step, bool vehicle) {
+    const StepKind& kind = STEP_KINDS[step.tag];
+    const uint8_t cover = kind.covered ? static_cast<uint8_t>(record.surface_cover) : 0;
+    const CustomModel* own = find_model(record, kind.names.at(kind.variants ? step.arg : 0));
+    StackModel model = own ? build_custom_model(*own, cover) : engine_model(record, step, vehicle);
+    if (!own || cover != 0) model.weather(true, WEATHERED);
+    if (!own) model.dust_tops(cover);
+    return model;
+}
+
+std::optional<StackModel> look_model(const CartEntity& entity) {
+    return stack_engine::build_entity_model(static_cast<uint8_t>(entity.look), entity.variant,
+                                            colour::rgb(entity.color));
+}
+
+StackModel entity_model(const CartRecord& record, const BuildStep& step) {
+    const CartEntity& entity = record.entities.at(step.arg);
+    const CustomModel* own = find_model(record, model_name(entity));
+    if (!own && entity.look != EntityLook::figure && uses_builtin_model(record, step.arg)) {
+        if (std::optional<StackModel> look = look_model(entity)) {
+            wrap_skin(*look, record, entity.skin, entity.color, entity.look == EntityLook::creature);
+            return *std::move(look);
+        }
+    }
+    StackModel model = own ? build_custom_model(*own, 0) : figure_of(entity.palette, colour::rgb(entity.outfit.accent));
+    if (!own) wrap_skin(model, record, entity.skin, entity.palette.shirt, true);
+    model.weather(false, 0.35F);
+    return step.stride != 0 ? make_stride_frame(model) : model;
+}
+
+StackModel extra_model(const CartRecord& record, uint32_t index) {
+    const CustomModel& own = record.custom_models[extra_custom_models(record).at(index)];
+    StackModel model = build_custom_model(own, static_cast<uint8_t>(record.surface_cover));
+    model.weather(true, WEATHERED);
+    return model;
+}
+
+StackModel step_model(const CartRecord& record, const BuildStep& step, bool vehicle) {
+    switch (step.tag) {
+    case tag::player: return player_model(record, vehicle);
+    case tag::player_stride: return make_stride_frame(player_model(record, false));
+    case tag::entity: return entity_model(record, step);
+    case tag::custom: return extra_model(record, step.arg);
+    default: return thing_model(record, step, vehicle);
+    }
+}
+
+// --- Light ---
+
+// By palette style: night, sunset, day.
+constexpr StackLight LIGHTS[] = {
+    {
+        .light_x = 0.45F, .light_y = -0.55F, .light_z = 0.7F, .shadow_x = 0.55F, .shadow_y = 0.3F,
+        .lit_r = 215, .lit_g = 224, .lit_b = 268,
+        .half_r = 152, .half_g = 162, .half_b = 212,
+        .dark_r = 98, .dark_g = 108, .dark_b = 158,
+        .glow = 1, .shadow_shade = 138, .outline_color = 0xFF1C0E0E, .edge_ink = 0xFF301A18,
+        .top_add_r = 6, .top_add_g = 10, .top_add_b = 22,
+        .bounce_add_r = 12, .bounce_add_g = 9, .bounce_add_b = 18,
+        .fog = 0xFF341A14, .tint_r = 132, .tint_g = 144, .tint_b = 186,
+        .owner_color = 0xFF261410, .cloud_shadows = false,
+    },
+    {
+        .light_x = 0.78F, .light_y = -0.34F, .light_z = 0.52F, .shadow_x = 1.05F, .shadow_y = 0.42F,
+        .lit_r = 300, .lit_g = 260, .lit_b = 215,
+        .half_r = 246, .half_g = 216, .half_b = 198,
+        .dark_r = 156, .dark_g = 140, .dark_b = 190,
+        .glow = 0.65F, .shadow_shade = 146, .outline_color = 0xFF221626, .edge_ink = 0xFF34223A,
+        .top_add_r = 14, .top_add_g = 10, .top_add_b = 22,
+        .bounce_add_r = 22, .bounce_add_g = 13, .bounce_add_b = 8,
+        .fog = 0xFF5C4E7C, .tint_r = 256, .tint_g = 224, .tint_b = 202,
+        .owner_color = 0xFF3A2236, .cloud_shadows = true,
+    },
+    {
+        .light_x = 0.58F, .light_y = -0.44F, .light_z = 0.68F, .shadow_x = 0.78F, .shadow_y = 0.32F,
+        .lit_r = 284, .lit_g = 280, .lit_b = 258,
+        .half_r = 248, .half_g = 248, .half_b = 248,
+        .dark_r = 172, .dark_g = 180, .dark_b = 216,
+        .glow = 0.12F, .shadow_shade = 158, .outline_color = 0xFF261C1A, .edge_ink = 0xFF3E2E2A,
+        .top_add_r = 8, .top_add_g = 13, .top_add_b = 22,
+        .bounce_add_r = 18, .bounce_add_g = 15, .bounce_add_b = 10,
+        .fog = 0xFFDEC098, .tint_r = 256, .tint_g = 256, .tint_b = 256,
+        .owner_color = 0xFFB68640, .cloud_shadows = true,
+    },
+};
+
+// --- Recording ---
+
+template <class Item>
+Item& grown_at(std::vector<Item>& list, size_t index) {
+    if (index >= list.size()) list.resize(index + 1);
+    return list[index];
+}
+
+void record_extra_sprites(StackCart& cart, const CartRecord& record, uint32_t index, RotationSet sprites) {
+    CustomSprites custom = {record.custom_models[extra_custom_models(record).at(index)].name, std::move(sprites)};
+    if (index >= cart.custom_sprites.size()) {
+        cart.custom_sprites.push_back(std::move(custom));
+    } else {
+        cart.custom_sprites[index] = std::move(custom);
+    }
+}
+
+void start_next_step(StackCart& cart, const CartRecord& record) {
+    cart.building_step = cart.pending_steps.back();
+    cart.pending_steps.pop_back();
+    auto [model, frames] = build_step_model(cart.vehicle, record, cart.building_step);
+    cart.building = std::move(model);
+    cart.building_frames = frames;
+    cart.building_sprites.clear();
+    cart.building_sprites.reserve(frames);
+}
+
+} // namespace
+
+std::vector<uint32_t> extra_custom_models(const CartRecord& record) {
+    std::vector<uint32_t> extra;
+    for (uint32_t i = 0; i < record.custom_models.size(); ++i) {
+        const std::string& name = record.custom_models[i].name;
+        const bool of_entity = std::ranges::any_of(record.entities, [&](const CartEntity& entity) {
+            return text::equal_ignoring_case(name, text::trim(entity.name));
+        });
+        if (!of_entity && !is_replaced_kind(name)) extra.push_back(i);
+    }
+    return extra;
+}
+
+std::vector<BuildStep> plan_build_steps(const CartRecord& record, bool vehicle) {
+    Plan plan;
+    plan.add(tag::player);
+    if (!record.tactics && !vehicle) plan.add(tag::player_stride);
+    plan.add_variants(tag::house, house_variants(record));
+    plan.add_all({tag::tower, tag::tree, tag::crate, tag::rock, tag::lamp, tag::pickup, tag::enemy, tag::hazard,
+                  tag::goal, tag::npc});
+    if (has_prop(record, {PropKind::mountain})) plan.add(tag::mountain);
+    if (record.tactics) {
+        plan.add_variants(tag::boat, 2);
+        plan.add_variants(tag::wall, 4);
+        plan.add_variants(tag::roof, 4);
+        plan.add_all({tag::stairs, tag::barrel, tag::ally_flag, tag::enemy_flag});
+    } else {
+        if (has_prop(record, {PropKind::wall, PropKind::arch})) {
+            plan.steps.push_back({.tag = tag::wall, .arg = CASTLE_WALL});
+        }
+        if (has_prop(record, {PropKind::boat})) plan.add(tag::boat);
+    }
+    for (uint32_t i = 0; i < record.entities.size(); ++i) {
+        plan.steps.push_back({.tag = tag::entity, .stride = 0, .arg = i});
+        plan.steps.push_back({.tag = tag::entity, .stride = 1, .arg = i});
+    }
+    plan.add_variants(tag::custom, static_cast<uint32_t>(extra_custom_models(record).size()));
+    return std::move(plan.steps);
+}
+
+std::pair<StackModel, uint32_t> build_step_model(bool vehicle, const CartRecord& record, const BuildStep& step) {
+    return {step_model(record, step, vehicle), STEP_KINDS[step.tag].frames};
+}
+
+void apply_build_step(StackCart& cart, const CartRecord& record, const BuildStep& step, RotationSet sprites) {
+    const StepKind& kind = STEP_KINDS[step.tag];
+    if (kind.sprites) {
+        cart.*kind.sprites = std::move(sprites);
+    } else if (kind.variants) {
+        grown_at(cart.*kind.variants, step.arg) = std::move(sprites);
+    } else if (step.tag == tag::entity) {
+        grown_at(cart.entity_sprites, step.arg).at(step.stride) = std::move(sprites);
+    } else {
+        record_extra_sprites(cart, record, step.arg, std::move(sprites));
+    }
+}
+
+bool uses_builtin_model(const CartRecord& record, uint32_t index) {
+    // By role.
+    constexpr std::string_view KINDS[] = {"pickup", "enemy", "npc", "goal", "npc", "npc", "pickup"};
+    const CartEntity& entity = record.entities.at(index);
+    if (entity.look == EntityLook::figure) return entity.skin != 0;
+    if (find_model(record, KINDS[static_cast<size_t>(entity.role)])) return false;
+    if (find_model(record, model_name(entity))) return false;
+    const bool thing = entity.role == EntityRole::pickup || entity.role == EntityRole::goal ||
+                       entity.role == EntityRole::ball;
+    return (entity.skin != 0 || thing) && look_model(entity).has_value();
+}
+
+} // namespace stack_cart
+
+void StackCart::bake_wheels() {
+    wheel_sprites.emplace();
+    for (uint32_t frame = 0; frame < wheel_sprites->size(); ++frame) {
+        (*wheel_sprites)[frame] = stack_engine::bake_rotations(stack_cart::build_wheel_model(frame), 16, light,
+                                                               camera.squash, false, false, bake_target);
+    }
+}
+
+void StackCart::apply_palette_style(const CartRecord& record) {
+    if (palette_style >= std::size(stack_cart::LIGHTS)) stop_program("unknown palette style of a sprite-stack cart");
+    light = stack_cart::LIGHTS[palette_style];
+    pending_steps = stack_cart::plan_build_steps(record, vehicle);
+    std::ranges::reverse(pending_steps);
+    building.reset();
+    building_sprites.clear();
+    if (wheel_sprites) bake_wheels(); // no step holds them
+}
+
+void StackCart::run_build_steps(const CartRecord& record, uint32_t budget) {
+    while (budget > 0) {
+        if (!building) {
+            if (pending_steps.empty()) return;
+            stack_cart::start_next_step(*this, record);
+        }
+        const auto done = static_cast<uint32_t>(building_sprites.size());
+        const uint32_t count = std::min(building_frames - done, budget);
+        for (uint32_t i = done; i < done + count; ++i) {
+            building_sprites.push_back(stack_engine::bake_rotation(*building, i, building_frames, light, camera.squash,
+                                                                   true, true, bake_target));
+        }
+        budget -= count;
+        if (building_sprites.size() < building_frames) return;
+        building.reset();
+        stack_cart::apply_build_step(*this, record, building_step, {std::move(building_sprites), building_frames});
+        building_sprites.clear();
+    }
+}

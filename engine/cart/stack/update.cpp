@@ -1,0 +1,227 @@
+#include "engine/cart/stack/stack_cart.h"
+
+#include "engine/base/number.h"
+#include "engine/buttons.h"
+#include "engine/render/math.h"
+#include "engine/stack_engine/tint.h"
+#include "engine/synth/synth.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr float SCALE = 16; // world units to one of the arena's
+constexpr float FULL_TURN = 2 * math::PI;
+constexpr float DIAGONAL = math::PI / 4;
+constexpr uint32_t BUILD_BUDGET = 12; // sprites baked in a frame
+
+// --- View ---
+
+// From 0 to a full turn.
+float positive_angle(float angle) {
+    angle = std::fmod(angle, FULL_TURN);
+    return angle < 0 ? angle + FULL_TURN : angle;
+}
+
+// The part of the way that is gone in this frame.
+float eased(float rate, float dt) { return std::fmin(rate * dt, 1.0F); }
+
+void move_camera(StackCamera& camera, Vec2 focus, float part) {
+    camera.x += part * (focus.x - camera.x);
+    camera.z += part * (focus.y - camera.z);
+}
+
+void turn_camera(StackCamera& camera, float wanted, float part) {
+    camera.yaw = positive_angle(camera.yaw + part * wrap_angle(wanted - camera.yaw));
+}
+
+// One button goes back through the styles, the other forward; true when either was pressed.
+bool choose_palette_style(StackCart& cart, const CartRecord& record, const Buttons& buttons, Button back,
+                          Button forward) {
+    if (!buttons.pressed(back) && !buttons.pressed(forward)) return false;
+    cart.palette_style = static_cast<uint8_t>((cart.palette_style + (buttons.pressed(back) ? 2 : 1)) % 3);
+    cart.apply_palette_style(record);
+    return true;
+}
+
+void continue_build(StackCart& cart, const CartRecord& record) {
+    if (cart.building || !cart.pending_steps.empty()) cart.run_build_steps(record, BUILD_BUDGET);
+}
+
+// --- Rewards ---
+
+constexpr uint32_t PROGRESS_COLOUR = colour::pixel(255, 118, 72);
+
+// Particles that fly up and apart in a ring.
+struct Burst {
+    uint32_t count = 0;
+    float turn = 0; // of the ring, for each point of score
+    float speed = 0;
+    float rise = 0;
+    float rise_step = 0; // more for every second and third particle
+    StackParticle particle;
+};
+
+constexpr Burst ORBIT_BURST = {
+    .count = 10, .turn = 0.27F, .speed = 48, .rise = 54, .rise_step = 16,
+    .particle = {.height = 10, .life = 0.48F, .life_max = 0.48F, .size = 2, .gravity = 170, .outlined = true},
+};
+constexpr Burst FOLLOW_BURST = {
+    .count = 8, .turn = 0.3F, .speed = 42, .rise = 48, .rise_step = 14,
+    .particle = {.height = 6, .life = 0.45F, .life_max = 0.45F, .size = 2, .gravity = 160, .outlined = true},
+};
+
+void add_burst(StackCart& cart, const Burst& burst, Vec2 at, uint32_t score, uint32_t colour) {
+    for (uint32_t i = 0; i < burst.count; ++i) {
+        const float angle = burst.turn * static_cast<float>(score) +
+                            FULL_TURN * static_cast<float>(i) / static_cast<float>(burst.count);
+        StackParticle particle = burst.particle;
+        particle.x = at.x;
+        particle.z = at.y;
+        particle.vx = burst.speed * std::cos(angle);
+        particle.vz = burst.speed * std::sin(angle);
+        particle.vy = burst.rise + burst.rise_step * static_cast<float>(i % 3);
+        particle.colour = colour;
+        cart.particles.push_back(particle);
+    }
+}
+
+void add_reward_flash(StackCart& cart, Vec2 at, uint32_t score, uint32_t progress, uint32_t colour) {
+    const bool progressed = progress > cart.seen_progress;
+    cart.effects.push_back({.x = at.x,
+                            .z = at.y,
+                            .height = 8,
+                            .vy = 14,
+                            .life = 0.38F,
+                            .life_max = 0.38F,
+                            .size = progressed ? 6.2F : 5.2F,
+                            .colour = colour,
+                            .seed = 7 * progress ^ 13 * score,
+                            .kind = static_cast<uint8_t>(progressed ? 4 : 5)});
+}
+
+// --- The player on the ground ---
+
+void lean_into_turn(StackCart& cart, float heading, float speed, float dt) {
+    const float turn = wrap_angle(heading - cart.last_heading);
+    cart.last_heading = heading;
+    const float wanted = num::clamp(turn / std::fmax(dt, 0.008F) * 0.22F, -0.48F, 0.48F);
+    cart.lean += eased(12, dt) * (wanted - cart.lean);
+    cart.roll_phase += dt * speed * 4.5F;
+}
+
+// Neither the map's rim nor water takes a mark.
+bool mark_cell(GroundMap& ground, int32_t column, int32_t row, uint32_t kept) {
+    const auto last = static_cast<int32_t>(ground.size) - 1;
+    if (column < 1 || column >= last || row < 1 || row >= last) return false;
+    const size_t cell = static_cast<size_t>(row) * ground.size + static_cast<size_t>(column);
+    if (ground.kinds[cell] != 0) return false;
+    ground.display[cell] = tint::dimmed(ground.display[cell], kept);
+    return true;
+}
+
+void leave_tyre_marks(GroundMap& ground, Vec2 at) {
+    const float middle = static_cast<float>(ground.size) / 2.0F;
+    const int32_t column = num::to_i32(at.x / ground.cell_size + middle);
+    const int32_t row = num::to_i32(at.y / ground.cell_size + middle);
+    if (mark_cell(ground, column, row, 205)) mark_cell(ground, column + 1, row, 230);
+}
+
+void raise_dust(StackCart& cart, Vec2 at, float heading, float dt) {
+    cart.dust_timer -= dt;
+    if (cart.dust_timer > 0) return;
+    cart.dust_timer = cart.vehicle ? 0.09F : 0.24F;
+    const float back_x = -std::sin(heading);
+    const float back_z = std::cos(heading);
+    const auto cell = [](float position) { return static_cast<uint32_t>(num::to_i32(position)); };
+    cart.effects.push_back({.x = at.x + 4 * back_x,
+                            .z = at.y + 4 * back_z,
+                            .height = 2,
+                            .vx = 8 * back_x,
+                            .vz = 8 * back_z,
+                            .vy = 9,
+                            .life = 0.3F,
+                            .life_max = 0.3F,
+                            .size = cart.vehicle ? 3.3F : 2.5F,
+                            .colour = cart.vehicle ? colour::pixel(226, 224, 218) : colour::pixel(214, 202, 178),
+                            .seed = 17 * cell(at.y) ^ 31 * cell(at.x),
+                            .kind = static_cast<uint8_t>(cart.vehicle ? 1 : 0)});
+}
+
+} // namespace
+
+void StackCart::update_orbit(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float focus_x,
+                             float focus_z, const Buttons& buttons, Synth& synth) {
+    continue_build(*this, record);
+    if (buttons.pressed(&HeldButtons::l1) || buttons.pressed(&HeldButtons::r1)) {
+        target_yaw = positive_angle(target_yaw + (buttons.pressed(&HeldButtons::l1) ? -DIAGONAL : DIAGONAL));
+        synth.sfx_ui_click(false);
+    }
+    if (choose_palette_style(*this, record, buttons, &HeldButtons::l2, &HeldButtons::r2)) synth.sfx_ui_click(true);
+
+    const Vec2 focus = Vec2{focus_x, focus_z} * SCALE;
+    move_camera(camera, focus, eased(7.5F, dt));
+    turn_camera(camera, target_yaw, eased(7, dt));
+    if (score > seen_score || progress > seen_progress) {
+        const uint32_t colour = progress > seen_progress ? PROGRESS_COLOUR : colour::pixel(255, 224, 96);
+        add_burst(*this, ORBIT_BURST, focus, score, colour);
+        seen_score = score;
+        seen_progress = progress;
+    }
+    age_particles(dt);
+}
+
+void StackCart::update_follow(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float player_x,
+                              float player_z, float heading, float speed, const Buttons& buttons, Synth& synth) {
+    continue_build(*this, record);
+    if (choose_palette_style(*this, record, buttons, &HeldButtons::l1, &HeldButtons::r1)) synth.sfx_ui_click(false);
+    if (buttons.pressed(&HeldButtons::y)) {
+        fixed_view = fixed_view == 0 ? 1 : 0;
+        synth.sfx_ui_click(true);
+    }
+
+    const Vec2 player = Vec2{player_x, player_z} * SCALE;
+    move_camera(camera, player, eased(8, dt));
+    turn_camera(camera, fixed_view != 0 ? DIAGONAL : -math::PI / 2 - heading, eased(4.5F, dt));
+    lean_into_turn(*this, heading, speed, dt);
+    if (speed > 1.8F && vehicle) leave_tyre_marks(ground, player);
+    if (speed > 0.65F) raise_dust(*this, player, heading, dt);
+    if (score > seen_score || progress > seen_progress) {
+        const uint32_t colour = progress > seen_progress ? PROGRESS_COLOUR : colour::pixel(98, 244, 255);
+        add_reward_flash(*this, player, score, progress, colour);
+        add_burst(*this, FOLLOW_BURST, player, score, colour);
+        seen_score = score;
+        seen_progress = progress;
+    }
+    age_particles(dt);
+    age_effects(dt);
+}
+
+void StackCart::age_particles(float dt) {
+    for (StackParticle& particle : particles) {
+        particle.life -= dt;
+        particle.x += particle.vx * dt;
+        particle.z += particle.vz * dt;
+        particle.height += particle.vy * dt;
+        particle.vy -= particle.gravity * dt;
+        if (particle.height >= 0) continue;
+        particle.height = 0;
+        particle.vy *= -0.42F;
+        particle.vx *= 0.72F;
+        particle.vz *= 0.72F;
+    }
+    std::erase_if(particles, [](const StackParticle& particle) { return particle.life <= 0; });
+}
+
+void StackCart::age_effects(float dt) {
+    const float kept = std::fmax(1 - 2.2F * dt, 0.0F);
+    for (StackEffect& effect : effects) {
+        effect.life -= dt;
+        effect.x += effect.vx * dt;
+        effect.z += effect.vz * dt;
+        effect.vx *= kept;
+        effect.vz *= kept;
+        effect.height = std::fmax(effect.height + effect.vy * dt, 0.0F);
+    }
+    std::erase_if(effects, [](const StackEffect& effect) { return effect.life <= 0; });
+}
