@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t GREY = 0x808080;
+constexpr uint32_t GREY = 0xFF808080;
 
 // The red of every texel is 8 times its row.
 SkinTexture rows_skin() {
@@ -32,10 +32,10 @@ TEST(StackFigures, WearASkinOnTheTorsoAlone) {
     const size_t sleeve = figure.index(2, 8, 10);
     const size_t back = figure.index(8, 10, 10);
     EXPECT_EQ(figure.color[sleeve], 0xFF666666);
-    EXPECT_EQ(figure.color[back], GREY | 0xFF000000);
+    EXPECT_EQ(figure.color[back], GREY);
     stack_cart::apply_skin(figure, rows_skin(), GREY, true);
     EXPECT_EQ(figure.color[sleeve], 0xFF666666);
-    EXPECT_EQ(std::ranges::count(figure.color, GREY | 0xFF000000), 0);
+    EXPECT_EQ(std::ranges::count(figure.color, GREY), 0);
 }
 
 TEST(StackFigures, WrapSkinsFromTopToBottom) {
