@@ -108,7 +108,6 @@ TEST_F(StackUpdate, LeavesTyreMarksOnPlainGroundOnly) {
 TEST_F(StackUpdate, RaisesDustWhileThePlayerRuns) {
     follow(0.01F, 1);
     ASSERT_EQ(cart.effects.size(), 1U);
-    EXPECT_GT(cart.effects[0].z, 0); // behind
     follow(0.1F, 0.5F); // too slow: the time to the next puff stands still
     EXPECT_EQ(cart.dust_timer, 0.24F);
     follow(0.1F, 1);

@@ -88,7 +88,7 @@ struct StackCart {
 
     // Sets the light of the palette style and plans to build everything anew under it (build.cpp).
     void apply_palette_style(const CartRecord& record);
-    void bake_wheels();
+    void bake_wheels(); // under the present light
     // Bakes up to `budget` sprites of what is planned.
     void run_build_steps(const CartRecord& record, uint32_t budget);
 
