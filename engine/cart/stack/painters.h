@@ -10,9 +10,15 @@ struct SkinTexture;
 namespace stack_cart {
 
 // --- Things (painters.cpp) ---
-// The model of a step that is neither the player, a house, an entity nor one of the cart's own models.
+// The model of a step that is neither a person, an entity nor one of the cart's own models.
 StackModel build_thing_model(const CartRecord& record, const BuildStep& step);
 StackModel build_flag_model(uint32_t cloth);
+
+// --- Structures (structures.cpp) ---
+StackModel build_tower_model(uint32_t wall, uint32_t roof);
+StackModel build_wall_model(uint32_t variant); // 4 is a castle's, the others are things to hide behind
+StackModel build_roof_model(uint32_t variant); // a block with a flat roof, in four variants
+StackModel build_stairs_model();
 
 // --- Houses (houses.cpp): seven variants, in two colours of the cart ---
 StackModel build_house_model(uint32_t variant, uint32_t colour1, uint32_t colour2);
