@@ -3,7 +3,7 @@
 #include "engine/base/number.h"
 #include "engine/render/math.h"
 #include "engine/stack_engine/bake.h"
-#include "engine/stack_engine/span.h"
+#include "engine/stack_engine/plot.h"
 #include "engine/stack_engine/tint.h"
 
 #include <algorithm>
@@ -11,6 +11,8 @@
 #include <cmath>
 
 namespace {
+
+using namespace stack_engine;
 
 constexpr uint32_t OUTLINE = colour::pixel(22, 20, 32);
 
@@ -20,23 +22,6 @@ bool is_opaque(uint32_t pixel) { return pixel >= colour::OPAQUE; }
 Span visible(int32_t centre, int32_t reach, int size) {
     return {static_cast<int32_t>(std::max<int64_t>(int64_t{centre} - reach, 0)),
             static_cast<int32_t>(std::min<int64_t>(int64_t{centre} + reach, size - 1))};
-}
-Span visible(float from, float to, int size) {
-    return {std::max(num::to_i32(std::floor(from)), 0), std::min(num::to_i32(std::ceil(to)), size - 1)};
-}
-
-struct Point {
-    int32_t x = 0;
-    int32_t y = 0;
-};
-
-Point rounded(Vec2 at) { return {num::round_to_i32(at.x), num::round_to_i32(at.y)}; }
-
-void set_pixel(Canvas& canvas, int32_t x, int32_t y, uint32_t colour) {
-    if (inside_frame(x, y)) canvas.at(x, y) = colour;
-}
-void blend_pixel(Canvas& canvas, int32_t x, int32_t y, uint32_t toward, uint32_t part) {
-    if (inside_frame(x, y)) canvas.at(x, y) = colour::blend(canvas.at(x, y), toward, part);
 }
 
 void fill(Canvas& canvas, Span columns, Span rows, uint32_t colour) {
@@ -159,7 +144,7 @@ void stack_engine::draw_headlight(Canvas& canvas, float x, float y, float dx, fl
 void stack_engine::draw_particle(const StackParticle& particle, Canvas& canvas, const StackCamera& camera) {
     const float left = num::clamp(particle.life / std::fmax(particle.life_max, 0.01F), 0.0F, 1.0F);
     const int32_t half = std::max(num::round_to_i32(static_cast<float>(particle.size) * (0.45F + 0.55F * left)), 1);
-    const Point at = rounded(camera.project(particle.x, particle.z, particle.height));
+    const ScreenPoint at = rounded(camera.project(particle.x, particle.z, particle.height));
     Span columns = visible(at.x, half, FRAME_WIDTH);
     Span rows = visible(at.y, half, FRAME_HEIGHT);
     if (particle.outlined) {
@@ -192,7 +177,7 @@ public:
         }
     }
 
-    void draw(Canvas& canvas, Point at, uint32_t body, uint32_t light) const {
+    void draw(Canvas& canvas, ScreenPoint at, uint32_t body, uint32_t light) const {
         for (int32_t y = -middle_; y <= middle_; ++y) {
             for (int32_t x = -middle_; x <= middle_; ++x) {
                 const Cell here = cells_[cell(x, y)];
@@ -219,7 +204,7 @@ private:
     std::array<Cell, SIDE * SIDE> cells_;
 };
 
-void draw_puff(const StackEffect& effect, Canvas& canvas, Point at, float progress) {
+void draw_puff(const StackEffect& effect, Canvas& canvas, ScreenPoint at, float progress) {
     const float shrinking = std::fmax(1.03F - 0.95F * (progress - 0.35F), 0.25F);
     const float scale = progress < 0.35F ? 1.1F * progress + 0.65F : shrinking;
     const float r = std::fmin(std::fmax(scale * effect.size, 1.6F), 8.5F);
@@ -231,7 +216,7 @@ void draw_puff(const StackEffect& effect, Canvas& canvas, Point at, float progre
     PuffMask(r, effect.seed).draw(canvas, at, body, light);
 }
 
-void draw_sparkle(const StackEffect& effect, Canvas& canvas, Point at, float progress) {
+void draw_sparkle(const StackEffect& effect, Canvas& canvas, ScreenPoint at, float progress) {
     const uint32_t plain = effect.colour | colour::OPAQUE;
     const uint32_t bright = tint::added(effect.colour, colour::rgb(65, 65, 45));
     const int32_t wanted = num::round_to_i32((1.15F - 0.75F * progress) * effect.size);
@@ -255,7 +240,7 @@ void draw_sparkle(const StackEffect& effect, Canvas& canvas, Point at, float pro
     set_pixel(canvas, at.x, at.y, colour::pixel(255, 255, 244));
 }
 
-void draw_ring(const StackEffect& effect, Canvas& canvas, Point at, float progress, float squash) {
+void draw_ring(const StackEffect& effect, Canvas& canvas, ScreenPoint at, float progress, float squash) {
     const int32_t wanted = num::round_to_i32((0.85F * progress + 0.45F) * effect.size);
     const int32_t a = std::clamp(wanted, 2, 4 * FRAME_WIDTH);
     const int32_t b = std::max(num::round_to_i32(squash * static_cast<float>(a)), 1);
@@ -277,8 +262,8 @@ void draw_rain(Canvas& canvas, float time) {
     for (int i = 0; i < 48; ++i) {
         const int32_t x = wrapped(115.0F * time + 73.1F * static_cast<float>(i), 400);
         const int32_t y = wrapped(310.0F * time + 47.7F * static_cast<float>(i), 300);
-        constexpr Point STREAK[] = {{-20, -10}, {-20, -9}, {-21, -8}, {-21, -7}, {-22, -6}};
-        for (const Point at : STREAK) blend_pixel(canvas, x + at.x, y + at.y, colour::rgb(138, 178, 232), 118);
+        constexpr ScreenPoint STREAK[] = {{-20, -10}, {-20, -9}, {-21, -8}, {-21, -7}, {-22, -6}};
+        for (const ScreenPoint at : STREAK) blend_pixel(canvas, x + at.x, y + at.y, colour::rgb(138, 178, 232), 118);
     }
     for (int j = 0; j < 14; ++j) {
         const float clock = 1.6F * time + 0.37F * static_cast<float>(j);
@@ -287,8 +272,8 @@ void draw_rain(Canvas& canvas, float time) {
         const uint32_t part = std::min(num::to_u32(110.0F * (1.0F - phase)), 256U);
         const int32_t x = (89 * j + 41) % 320 + 20;
         const int32_t y = (53 * j + 37) % 230 + 30;
-        const Point ripple[] = {{x - d, y}, {x + d, y}, {x, y - d / 2}, {x, y + d / 2}};
-        for (const Point at : ripple) blend_pixel(canvas, at.x, at.y, colour::rgb(156, 204, 248), part);
+        const ScreenPoint ripple[] = {{x - d, y}, {x + d, y}, {x, y - d / 2}, {x, y + d / 2}};
+        for (const ScreenPoint at : ripple) blend_pixel(canvas, at.x, at.y, colour::rgb(156, 204, 248), part);
     }
 }
 
@@ -310,7 +295,7 @@ void stack_engine::draw_effect(const StackEffect& effect, Canvas& canvas, const 
     const Vec2 centre = camera.project(effect.x, effect.z, effect.height);
     // Far outside the frame nothing is seen, and sums of screen points would run over.
     if (!(std::fabs(centre.x) < 1e6F && std::fabs(centre.y) < 1e6F)) return;
-    const Point at = rounded(centre);
+    const ScreenPoint at = rounded(centre);
     // An effect that never had a life is over.
     const float progress = std::fmax(std::fmin(1.0F - effect.life / effect.life_max, 1.0F), 0.0F);
     switch (effect.kind) {

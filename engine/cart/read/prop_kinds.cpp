@@ -124,6 +124,7 @@ std::optional<PropKind> find_kind(std::string_view word, std::string_view KindRo
 } // namespace
 
 const PropDefaults& defaults_of(PropKind kind) { return KINDS[static_cast<size_t>(kind)].defaults; }
+std::string_view name_of(PropKind kind) { return KINDS[static_cast<size_t>(kind)].name; }
 
 PropKind prop_kind(std::string_view word) {
     if (word == "streetlight") return PropKind::lamp; // there is a "tree" in it

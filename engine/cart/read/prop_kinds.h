@@ -16,6 +16,8 @@ struct PropDefaults {
     bool solid = false;
 };
 const PropDefaults& defaults_of(PropKind kind);
+// Empty for a kind that no cart can ask for.
+std::string_view name_of(PropKind kind);
 
 // The kind that a keyword means; a box when it means none.
 PropKind prop_kind(std::string_view word);

@@ -103,7 +103,7 @@ struct StackCart {
     void age_effects(float dt);
 
     // A battle's frame (frame.cpp).
-    void draw(const CartGame& game, Canvas& canvas);
+    void draw(const CartGame& game, Canvas& canvas) const;
 };
 
 namespace stack_cart {
@@ -114,6 +114,6 @@ bool uses_builtin_model(const CartRecord& record, uint32_t entity);
 StackModel build_wheel_model(uint32_t frame);
 
 // The frame of every other cart (arcade_frame.cpp).
-void draw_arcade_frame(const CartGame& game, StackCart& cart, Canvas& canvas);
+void draw_arcade_frame(const CartGame& game, const StackCart& cart, Canvas& canvas);
 
 } // namespace stack_cart

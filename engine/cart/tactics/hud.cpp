@@ -3,6 +3,7 @@
 
 #include "engine/base/number.h"
 #include "engine/render/colour.h"
+#include "engine/stack_engine/ground.h"
 
 #include <cmath>
 
@@ -48,6 +49,15 @@ void paint_cell_overlay(const CartGame& game, RenderContext& context, int32_t co
             if (rim || (fill && is_checked(a, b))) context.plot_point(colour, x + a, y + b, height);
         }
     }
+}
+
+std::array<Vec2, 4> cell_screen_quad(const CartGame& game, const StackCamera& camera, int32_t col, int32_t row,
+                                     float scale, float lift) {
+    constexpr float UNIT = 16; // of a sprite-stack world
+    const auto [x, z] = cell_centre(board_of(game), col, row);
+    const float half = scale * (TACTICS_CELL / 2);
+    const auto corner = [&](float dx, float dz) { return camera.project(UNIT * (x + dx), UNIT * (z + dz), lift); };
+    return {corner(-half, -half), corner(half, -half), corner(half, half), corner(-half, half)};
 }
 
 } // namespace tactics

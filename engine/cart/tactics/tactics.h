@@ -4,6 +4,7 @@
 // What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
 #pragma once
 
+#include "engine/base/vec.h"
 #include "engine/cart/cart_game.h"
 
 #include <array>
@@ -11,6 +12,8 @@
 #include <optional>
 #include <utility>
 #include <vector>
+
+struct StackCamera;
 
 namespace tactics {
 
@@ -57,6 +60,9 @@ bool check_battle_end(CartGame& game, Synth& synth);
 std::pair<uint32_t, uint32_t> cell_highlight_colours(const CartGame& game);
 void paint_cell_overlay(const CartGame& game, RenderContext& context, int32_t col, int32_t row, float base_height,
                         uint32_t colour, bool fill);
+// The corners of a cell on the screen of a sprite-stack cart, `lift` pixels above the ground. Scale 1 is the whole cell.
+std::array<Vec2, 4> cell_screen_quad(const CartGame& game, const StackCamera& camera, int32_t col, int32_t row,
+                                     float scale, float lift);
 void draw_hud(const CartGame& game, RenderContext& context);
 
 } // namespace tactics

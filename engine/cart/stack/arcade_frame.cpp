@@ -1,0 +1,246 @@
+// One picture of a sprite-stack cart without a board: everything that stands in its world, seen from behind the player.
+#include "engine/cart/stack/frame.h"
+
+#include "engine/cart/cart_game.h"
+#include "engine/stack_engine/plot.h"
+#include "engine/ui/draw.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace stack_cart {
+
+namespace {
+
+enum ItemKind : uint8_t {
+    Player, House, Tower, Wall, Boat, Mountain, Tree, Crate, Rock, Lamp, Pickup, Enemy, Hazard, Goal, Npc, Nothing,
+};
+
+struct Scene {
+    const CartGame& game;
+    const StackCart& cart;
+    Canvas& canvas;
+
+    Vec2 project(float x, float z) const { return cart.camera.project(UNIT * x, UNIT * z); }
+    void draw(const RotationSet& sprites, const DrawItem& item) const {
+        draw_turned(canvas, sprites, item.angle, item.x, item.y, cart.light.shadow_shade);
+    }
+};
+
+void draw_lamp_glows(const Scene& scene) {
+    if (scene.cart.palette_style == 2) return;
+    for (const CartProp& prop : scene.game.record.props) {
+        if (prop.kind != PropKind::lamp && prop.kind != PropKind::lantern_post) continue;
+        const Vec2 at = scene.project(prop.x, prop.y);
+        stack_engine::add_glow_ellipse(scene.canvas, num::to_i32(at.x), num::to_i32(at.y), 0.35F, 34, 24,
+                                       colour::rgb(255, 198, 96));
+    }
+}
+
+// --- What stands in the world ---
+
+ItemKind item_kind(PropKind kind) {
+    switch (kind) {
+    case PropKind::tree:
+    case PropKind::pine:
+    case PropKind::willow:
+    case PropKind::banyan:
+    case PropKind::palm:
+    case PropKind::bush: return Tree;
+    case PropKind::rock:
+    case PropKind::mine: return Rock;
+    case PropKind::wall:
+    case PropKind::arch: return Wall;
+    case PropKind::house: return House;
+    case PropKind::lamp:
+    case PropKind::lantern_post: return Lamp;
+    case PropKind::tower:
+    case PropKind::chhatri:
+    case PropKind::windmill: return Tower;
+    case PropKind::boat: return Boat;
+    case PropKind::mountain: return Mountain;
+    case PropKind::pond:
+    case PropKind::flower:
+    case PropKind::bridge:
+    case PropKind::doorway:
+    case PropKind::spawn_gap:
+    case PropKind::smoke:
+    case PropKind::wheat:
+    case PropKind::hill:
+    case PropKind::bath_pool: return Nothing;
+    default: return Crate;
+    }
+}
+
+// Whether a thing shows that stands up to `margin` pixels beside the picture, or up to `below` its lower edge.
+bool is_near_view(const DrawItem& item, float margin, float below) {
+    return !(item.y > FRAME_HEIGHT + below || item.y < -margin || item.x < -margin || item.x > FRAME_WIDTH + margin);
+}
+
+void add_props(const Scene& scene, std::vector<DrawItem>& items) {
+    const auto house_variants = std::max(static_cast<uint32_t>(scene.cart.house_sprites.size()), 1U);
+    uint32_t houses = 0;
+    for (const CartProp& prop : scene.game.record.props) {
+        const ItemKind kind = item_kind(prop.kind);
+        if (kind == Nothing) continue;
+        const Vec2 at = scene.project(prop.x, prop.y);
+        DrawItem item = {at.y, at.x, at.y - 8 * prop.z, scene.cart.camera.yaw, kind};
+        if (kind == House) item.index = houses++ % house_variants;
+        if (!is_near_view(item, 64, 84)) continue;
+        if (const auto model = custom_model_of(scene.cart, prop.kind)) {
+            item.kind = CUSTOM_ITEM;
+            item.index = *model;
+        }
+        items.push_back(item);
+    }
+}
+
+ItemKind item_kind(const Scene& scene, uint32_t entity) {
+    const EntityRole role = scene.game.record.entities[entity].role;
+    if (role == EntityRole::foe) return Enemy;
+    if (entity < scene.cart.entity_builtin.size() && scene.cart.entity_builtin[entity]) return Npc;
+    switch (role) {
+    case EntityRole::hazard: return Hazard;
+    case EntityRole::goal: return Goal;
+    case EntityRole::npc:
+    case EntityRole::unit: return Npc;
+    default: return Pickup;
+    }
+}
+
+void add_actors(const Scene& scene, std::vector<DrawItem>& items) {
+    const float time = scene.game.clock;
+    for (uint32_t i = 0; i < scene.game.actors.size(); ++i) {
+        const Actor& actor = scene.game.actors[i];
+        if (!actor.alive) continue;
+        const CartEntity& entity = scene.game.record.entities[actor.entity];
+        const bool pickup = entity.role == EntityRole::pickup;
+        const bool bobs = pickup || entity.look == EntityLook::star;
+        const float lift = bobs ? 2.5F * std::sin(4.2F * time + actor.phase_angle) + 3 : 0;
+        const float turned = pickup ? actor.phase_angle + 2.4F * time : actor.look_angle;
+        const bool striding = std::sin(5.2F * time + actor.phase_angle) > 0 && actor.walk_blend > 0.12F;
+        const Vec2 at = scene.project(actor.x, actor.z);
+        const DrawItem item = {at.y, at.x, at.y - (lift + 8 * actor.y), turned + scene.cart.camera.yaw,
+                               item_kind(scene, actor.entity), striding, i};
+        if (is_near_view(item, 36, 48)) items.push_back(item);
+    }
+}
+
+// A hurt player blinks.
+bool shows_player(const CartGame& game) {
+    return !game.record.loop && !(game.hurt_timer > 0 && num::to_i32(14 * game.clock) % 2 == 0);
+}
+
+DrawItem player_part(const Scene& scene, Vec2 offset) {
+    const CartGame& game = scene.game;
+    const StackCamera& camera = scene.cart.camera;
+    const Vec2 at = camera.project(UNIT * game.player_x + offset.x, UNIT * game.player_z + offset.y);
+    return {at.y, at.x, at.y - 10 * game.jump_height, game.player_walk.heading + camera.yaw, Player};
+}
+
+// --- Sprites ---
+
+void draw_wheeled_player(const Scene& scene) {
+    const float heading = scene.game.player_walk.heading;
+    const Vec2 ahead = Vec2{std::cos(heading), std::sin(heading)} * 7.5F;
+    const Vec2 aside = Vec2{-std::sin(heading), std::cos(heading)} * 8.5F;
+    std::array<DrawItem, 5> parts = {
+        player_part(scene, {}),
+        player_part(scene, ahead + aside),
+        player_part(scene, ahead - aside),
+        player_part(scene, Vec2{} - ahead + aside),
+        player_part(scene, Vec2{} - ahead - aside),
+    };
+    for (uint32_t i = 0; i < parts.size(); ++i) parts[i].index = i;
+    sort_draw_items(parts);
+    const RotationSet& wheel = (*scene.cart.wheel_sprites)[num::to_u32(scene.cart.roll_phase) % 4];
+    for (const DrawItem& part : parts) scene.draw(part.index == 0 ? scene.cart.player_sprites : wheel, part);
+}
+
+void draw_player(const Scene& scene, const DrawItem& item) {
+    if (scene.cart.wheel_sprites) return draw_wheeled_player(scene);
+    const WalkAnim& walk = scene.game.player_walk;
+    const RotationSet& stride = scene.cart.player_stride_sprites;
+    const bool striding =
+        !scene.cart.vehicle && !stride.frames.empty() && walk.blend > 0.15F && std::sin(2 * walk.phase) > 0;
+    scene.draw(striding ? stride : scene.cart.player_sprites, item);
+}
+
+// The foes of a driver drive too, and a cart's own model of an enemy is meant for all of them.
+bool enemies_look_alike(const Scene& scene) {
+    const std::vector<CustomModel>& models = scene.game.record.custom_models;
+    return scene.cart.vehicle || std::ranges::find(models, "enemy", &CustomModel::name) != models.end();
+}
+
+const RotationSet& actor_sprites(const Scene& scene, const DrawItem& item) {
+    const StackCart& cart = scene.cart;
+    if (item.kind == Enemy && enemies_look_alike(scene)) return cart.enemy_sprites;
+    const RotationSet* own = entity_model(cart, scene.game.actors[item.index].entity, item.pose != 0);
+    if (own) return *own;
+    return item.kind == Enemy ? cart.enemy_sprites : cart.npc_sprites;
+}
+
+const RotationSet& variant_of(const std::vector<RotationSet>& variants, size_t index) {
+    static const RotationSet NONE;
+    return index < variants.size() ? variants[index] : NONE;
+}
+
+const RotationSet& sprites_of(const Scene& scene, const DrawItem& item) {
+    const StackCart& cart = scene.cart;
+    switch (item.kind) {
+    case House: return variant_of(cart.house_sprites, item.index);
+    case Tower: return cart.tower_sprites;
+    case Wall: return variant_of(cart.wall_sprites, 4);
+    case Boat: return variant_of(cart.boat_sprites, 0);
+    case Mountain: return cart.mountain_sprites;
+    case Tree: return cart.tree_sprites;
+    case Crate: return cart.crate_sprites;
+    case Rock: return cart.rock_sprites;
+    case Lamp: return cart.lamp_sprites;
+    case Pickup: return cart.pickup_sprites;
+    case Hazard: return cart.hazard_sprites;
+    case Goal: return cart.goal_sprites;
+    case CUSTOM_ITEM: return cart.custom_sprites[item.index].sprites;
+    default: return actor_sprites(scene, item);
+    }
+}
+
+void draw_things(const Scene& scene) {
+    std::vector<DrawItem> items;
+    items.reserve(scene.game.record.props.size() + scene.game.actors.size() + 1);
+    add_props(scene, items);
+    add_actors(scene, items);
+    if (shows_player(scene.game)) items.push_back(player_part(scene, {}));
+    sort_draw_items(items);
+    for (const DrawItem& item : items) {
+        if (item.kind == Player) {
+            draw_player(scene, item);
+        } else {
+            scene.draw(sprites_of(scene, item), item);
+        }
+    }
+}
+
+void draw_projectiles(const Scene& scene) {
+    for (const Bolt& bolt : scene.game.projectiles) {
+        const Vec2 at = scene.cart.camera.project(UNIT * bolt.x, UNIT * bolt.z, 6);
+        ui::fill_rect(scene.canvas, num::to_i32(at.x) - 2, num::to_i32(at.y) - 2, 5, 5, colour::pixel(255, 242, 112));
+    }
+}
+
+} // namespace
+
+void draw_arcade_frame(const CartGame& game, const StackCart& cart, Canvas& canvas) {
+    const Scene scene = {game, cart, canvas};
+    cart.ground.render(canvas, cart.camera, game.clock, cart.light);
+    draw_lamp_glows(scene);
+    draw_things(scene);
+    draw_projectiles(scene);
+    for (const StackParticle& particle : cart.particles) stack_engine::draw_particle(particle, canvas, cart.camera);
+    for (const StackEffect& effect : cart.effects) stack_engine::draw_effect(effect, canvas, cart.camera);
+    stack_engine::draw_weather(canvas, cart.palette_style, game.clock);
+    if (!game.record.loop) draw_end_panel(game, canvas, "TRY AGAIN");
+}
+
+} // namespace stack_cart

@@ -1,0 +1,119 @@
+// What a battle on the sprite-stack engine tells in bars, badges and words.
+#include "engine/cart/stack/frame.h"
+
+#include "engine/base/text.h"
+#include "engine/cart/tactics/battle.h"
+#include "engine/stack_engine/plot.h"
+#include "engine/ui/draw.h"
+#include "engine/ui/font.h"
+
+#include <algorithm>
+
+namespace stack_cart {
+
+namespace {
+
+// The pixel `lift` above a point of the arena. What scripts sent far away stays near enough to reckon with.
+stack_engine::ScreenPoint pixel_over(const StackCart& cart, float x, float z, float lift) {
+    const auto [px, py] = stack_engine::rounded(cart.camera.project(UNIT * x, UNIT * z, lift));
+    return {num::clamp(px, -FRAME_WIDTH, 2 * FRAME_WIDTH), num::clamp(py, -FRAME_HEIGHT, 2 * FRAME_HEIGHT)};
+}
+
+struct Side {
+    uint32_t foe;
+    uint32_t ready;
+    uint32_t moved;
+};
+
+uint32_t colour_of(const CartGame& game, uint32_t unit, const Side& colours) {
+    if (!tactics::is_ally(game, unit)) return colours.foe;
+    return game.actors[unit].moved ? colours.moved : colours.ready;
+}
+
+void draw_bar(const CartGame& game, Canvas& canvas, uint32_t unit, int x, int y) {
+    constexpr Side COLOURS = {colour::pixel(236, 78, 72), colour::pixel(72, 186, 242), colour::pixel(110, 142, 168)};
+    constexpr int64_t WIDTH = 20;
+    const int64_t full = std::max(tactics::entity_of(game, unit).hp, 1);
+    const int64_t left = std::max(game.actors[unit].hit_points, 0);
+    ui::fill_rect(canvas, x - 11, y - 1, 22, 5, colour::pixel(16, 18, 28));
+    ui::fill_rect(canvas, x - 10, y, static_cast<int>(std::min(left * WIDTH / full, WIDTH)), 3,
+                  colour_of(game, unit, COLOURS));
+}
+
+void draw_badge(const CartGame& game, Canvas& canvas, uint32_t unit, int x, bool highlighted) {
+    constexpr Side COLOURS = {colour::pixel(164, 54, 52), colour::pixel(48, 124, 152), colour::pixel(58, 78, 96)};
+    ui::fill_rect(canvas, x - 1, 3, 20, 13, highlighted ? colour::pixel(255, 224, 76) : colour::pixel(18, 20, 30));
+    ui::fill_rect(canvas, x, 4, 18, 11, colour_of(game, unit, COLOURS));
+    font::draw_text(canvas, x + 3, 6, text::upper(text::first_chars(tactics::entity_of(game, unit).name, 2)),
+                    colour::pixel(248, 244, 232));
+}
+
+void draw_badges(const CartGame& game, Canvas& canvas) {
+    const TacticsTurn& turn = *game.tactics;
+    const std::optional<uint32_t> highlighted = turn.selected ? turn.selected : turn.acting_enemy;
+    const auto count = static_cast<uint32_t>(std::min<size_t>(game.actors.size(), 10)); // no more fit
+    int x = 90;
+    for (uint32_t unit = 0; unit < count; ++unit) {
+        if (!game.actors[unit].alive) continue;
+        draw_badge(game, canvas, unit, x, highlighted == unit);
+        x += 21;
+    }
+}
+
+} // namespace
+
+float cell_lift(const TacticsSpec& board, GridCell cell) {
+    if (tactics::holds(board.high_ground, cell)) return 24;
+    return tactics::holds(board.stairs, cell) ? 10.8F : 0;
+}
+
+void draw_unit_bars(const CartGame& game, const StackCart& cart, Canvas& canvas) {
+    for (uint32_t unit = 0; unit < game.actors.size(); ++unit) {
+        const Actor& actor = game.actors[unit];
+        if (!actor.alive) continue;
+        const GridCell cell = tactics::cell_of(actor);
+        const auto [x, y] = pixel_over(cart, actor.x, actor.z, 22 + cell_lift(*game.record.tactics, cell));
+        draw_bar(game, canvas, unit, x, y);
+        if (tactics::on_overwatch(game, unit)) {
+            ui::draw_bold_text(canvas, x - 6, y - 10, "OW", colour::pixel(255, 226, 86));
+        } else if (tactics::is_high_ground(game, cell.x, cell.y)) {
+            font::draw_text(canvas, x - 6, y - 9, "HI", colour::pixel(244, 232, 178));
+        }
+    }
+}
+
+void draw_popups(const CartGame& game, const StackCart& cart, Canvas& canvas) {
+    for (const Popup& popup : game.popups) {
+        const int width = font::text_width(popup.text);
+        const auto [px, py] = pixel_over(cart, popup.x, popup.z, 18 + 8 * popup.height);
+        // The start of a text wider than the screen stays in view.
+        const int x = num::clamp(px - width / 2, 4, 356 - width);
+        const int y = num::clamp(py, 18, 256);
+        ui::fill_rect(canvas, x - 2, y - 1, width + 4, 10, colour::pixel(18, 20, 32));
+        ui::draw_bold_text(canvas, x, y, popup.text, popup.colour);
+    }
+}
+
+void draw_tactics_hud(const CartGame& game, Canvas& canvas) {
+    draw_badges(game, canvas);
+    ui::fill_rect(canvas, 295, 3, 61, 13, colour::pixel(18, 22, 34));
+    font::draw_text(canvas, 299, 6, "L1/R1 360", colour::pixel(244, 228, 168));
+    draw_end_panel(game, canvas, "DEFEAT");
+}
+
+void draw_end_panel(const CartGame& game, Canvas& canvas, std::string_view lost_title) {
+    const bool won = game.phase == CartPhase::Won;
+    if (!won && game.phase != CartPhase::Lost) return;
+    const auto centred = [](std::string_view text) { return 180 - 3 * static_cast<int>(text::char_count(text)); };
+    ui::draw_panel(canvas, 66, 106, 228, 68, 3, 2, colour::pixel(248, 243, 232));
+
+    const std::string_view title = won ? "VICTORY!" : lost_title;
+    ui::draw_bold_text(canvas, centred(title), 116, title,
+                       won ? colour::pixel(39, 73, 109) : colour::pixel(181, 57, 43));
+    const std::string scores = text::format("SCORE {}   BEST {}", game.score, game.best_score);
+    font::draw_text(canvas, centred(scores), 134, scores, colour::pixel(28, 27, 25));
+    constexpr std::string_view KEYS = "A: Play again   START: Menu";
+    font::draw_text(canvas, centred(KEYS), 154, KEYS, colour::pixel(224, 221, 214));
+}
+
+} // namespace stack_cart

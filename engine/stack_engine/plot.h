@@ -1,0 +1,35 @@
+// Single pixels of a sprite-stack frame, cut to the canvas.
+#pragma once
+
+#include "engine/base/number.h"
+#include "engine/base/vec.h"
+#include "engine/render/canvas.h"
+#include "engine/render/colour.h"
+#include "engine/stack_engine/span.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+namespace stack_engine {
+
+struct ScreenPoint {
+    int32_t x = 0;
+    int32_t y = 0;
+};
+
+inline ScreenPoint rounded(Vec2 at) { return {num::round_to_i32(at.x), num::round_to_i32(at.y)}; }
+
+inline void set_pixel(Canvas& canvas, int32_t x, int32_t y, uint32_t colour) {
+    if (inside_frame(x, y)) canvas.at(x, y) = colour;
+}
+inline void blend_pixel(Canvas& canvas, int32_t x, int32_t y, uint32_t toward, uint32_t part) {
+    if (inside_frame(x, y)) canvas.at(x, y) = colour::blend(canvas.at(x, y), toward, part);
+}
+
+// The pixels from one point to another that lie in 0 .. size - 1.
+inline Span visible(float from, float to, int size) {
+    return {std::max(num::to_i32(std::floor(from)), 0), std::min(num::to_i32(std::ceil(to)), size - 1)};
+}
+
+} // namespace stack_engine
