@@ -18,12 +18,6 @@ constexpr uint32_t OUTLINE = colour::pixel(22, 20, 32);
 
 bool is_opaque(uint32_t pixel) { return pixel >= colour::OPAQUE; }
 
-// What of centre - reach .. centre + reach lies in 0 .. size - 1.
-Span visible(int32_t centre, int32_t reach, int size) {
-    return {static_cast<int32_t>(std::max<int64_t>(int64_t{centre} - reach, 0)),
-            static_cast<int32_t>(std::min<int64_t>(int64_t{centre} + reach, size - 1))};
-}
-
 void fill(Canvas& canvas, Span columns, Span rows, uint32_t colour) {
     for (int32_t y = rows.first; y <= rows.last; ++y) {
         for (int32_t x = columns.first; x <= columns.last; ++x) canvas.at(x, y) = colour;

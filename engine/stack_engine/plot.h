@@ -27,7 +27,12 @@ inline void blend_pixel(Canvas& canvas, int32_t x, int32_t y, uint32_t toward, u
     if (inside_frame(x, y)) canvas.at(x, y) = colour::blend(canvas.at(x, y), toward, part);
 }
 
-// The pixels from one point to another that lie in 0 .. size - 1.
+// What of centre - reach .. centre + reach lies in 0 .. size - 1.
+inline Span visible(int32_t centre, int32_t reach, int size) {
+    return {static_cast<int32_t>(std::max<int64_t>(int64_t{centre} - reach, 0)),
+            static_cast<int32_t>(std::min<int64_t>(int64_t{centre} + reach, size - 1))};
+}
+// The same of from .. to.
 inline Span visible(float from, float to, int size) {
     return {std::max(num::to_i32(std::floor(from)), 0), std::min(num::to_i32(std::ceil(to)), size - 1)};
 }

@@ -12,7 +12,6 @@
 #include <bit>
 #include <cmath>
 #include <cstdlib>
-#include <utility>
 
 namespace stack_cart {
 
@@ -103,7 +102,7 @@ void fill_quad(Canvas& canvas, const ScreenQuad& quad, uint32_t colour, uint32_t
         Span run = columns;
         while (run.first <= run.last && !is_inside(run.first)) ++run.first;
         while (run.first <= run.last && !is_inside(run.last)) --run.last;
-        for (int32_t x = run.first; x <= run.last; ++x) canvas.at(x, y) = colour::blend(canvas.at(x, y), colour, weight);
+        for (int32_t x = run.first; x <= run.last; ++x) blend_pixel(canvas, x, y, colour, weight);
     }
 }
 

@@ -60,7 +60,7 @@ bool check_battle_end(CartGame& game, Synth& synth);
 std::pair<uint32_t, uint32_t> cell_highlight_colours(const CartGame& game);
 void paint_cell_overlay(const CartGame& game, RenderContext& context, int32_t col, int32_t row, float base_height,
                         uint32_t colour, bool fill);
-// The corners of a cell on the screen of a sprite-stack cart, `lift` pixels above the ground. Scale 1 is the whole cell.
+// The corners of a cell on the screen of a sprite-stack cart, `lift` pixels above the ground; scale 1 is a whole cell.
 std::array<Vec2, 4> cell_screen_quad(const CartGame& game, const StackCamera& camera, int32_t col, int32_t row,
                                      float scale, float lift);
 void draw_hud(const CartGame& game, RenderContext& context);
