@@ -147,6 +147,14 @@ void VoxelWorld::bake_step() {
     }
 }
 
+void VoxelWorld::bake_view(int rotation) {
+    turn_chunks(rotation, 0, static_cast<uint32_t>(volume.chunk_ids.size()));
+    create_view(rotation);
+    VoxelView& view = views[static_cast<size_t>(rotation)];
+    bake_region(view, {0, 0, static_cast<int>(view.cache->width), static_cast<int>(view.cache->height)});
+    trim_chunk_copies();
+}
+
 void VoxelWorld::trim_chunk_copies() {
     std::vector<bool> moves(volume.chunks.size() + 1, false);
     const auto keep = [&](uint16_t id) { moves.at(id) = true; };

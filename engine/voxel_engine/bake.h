@@ -42,6 +42,8 @@ struct VoxelWorld {
     explicit VoxelWorld(VoxelVolume world) : volume(std::move(world)) {}
 
     void bake_step();
+    // Bakes a whole view at once.
+    void bake_view(int rotation);
     // Draws a part of a view anew.
     void bake_region(VoxelView& view, VoxelRect rect);
     // The view with its size and origin, still empty.

@@ -314,19 +314,13 @@ void render_frame(VoxelRenderStats& stats, VoxelFrame& frame, const VoxelVolume&
 namespace voxel_cart {
 
 void paint_sky_band(std::vector<float>& picture, const SkyBand& band) {
-    const auto lattice = [](float point) {
-        const auto index = static_cast<uint32_t>(num::to_i32(point));
-        return voxel_engine::hash_fraction(voxel_engine::mix_hash(index * 0x8DA6B343 ^ 0x945E6CC8));
-    };
     const std::array<uint8_t, 3> colour = {band.colour.r, band.colour.g, band.colour.b};
     for (int i = 0; i < FRAME_HEIGHT; ++i) {
         const float f = (static_cast<float>(i) - band.centre) / band.half_height;
         if (!(std::fabs(f) < 1)) continue;
         for (int j = 0; j < FRAME_WIDTH; ++j) {
-            const float g = 0.1F * static_cast<float>(i) + 0.03F * static_cast<float>(j);
-            const float from = std::floor(g);
-            const float t = g - from;
-            const float noise = mix(lattice(from), lattice(from + 1), t * t * (3 - 2 * t));
+            const float along = 0.1F * static_cast<float>(i) + 0.03F * static_cast<float>(j);
+            const float noise = voxel_engine::value_noise(along, 0, 0x945E6CC8);
             const float amount = (1 - f * f) * band.strength * (0.6F + 0.4F * noise);
             float* pixel = &picture[static_cast<size_t>(i * FRAME_WIDTH + j) * 3];
             for (size_t channel = 0; channel < 3; ++channel) {

@@ -49,26 +49,6 @@ void write_needle_disc(VoxelBuildGrid& grid, const VoxelShades& shades, int x, i
 
 // --- Blocks ---
 
-float smooth(float t) { return t * t * (3 - 2 * t); }
-
-float cap_lattice(int x, int z) {
-    return hash_fraction(mix_hash(static_cast<uint32_t>(x) * 0x8DA6B343 ^ 0x6058E104 ^
-                                  static_cast<uint32_t>(z) * 0xCB1AB31F));
-}
-
-float cap_noise(int x, int z) {
-    const float px = 0.35F * static_cast<float>(x);
-    const float pz = 0.35F * static_cast<float>(z);
-    const float fx = std::floor(px);
-    const float fz = std::floor(pz);
-    const int column = num::to_i32(fx);
-    const int row = num::to_i32(fz);
-    const float wx = smooth(px - fx);
-    const float near = mix(cap_lattice(column, row), cap_lattice(column + 1, row), wx);
-    const float far = mix(cap_lattice(column, row + 1), cap_lattice(column + 1, row + 1), wx);
-    return mix(near, far, smooth(pz - fz));
-}
-
 uint32_t column_hash(int x, int z) {
     return static_cast<uint32_t>(x) * 0x8DA6B343 ^ static_cast<uint32_t>(z) * 0xCB1AB31F;
 }
@@ -89,7 +69,9 @@ void write_cap(VoxelBuildGrid& grid, const VoxelShades& shades, int x, int y, in
     const Range columns(x, x + size - 1, grid.width);
     for (int cz = rows.from; cz <= rows.to; ++cz) {
         for (int cx = columns.from; cx <= columns.to; ++cx) {
-            if (!(cap > cap_noise(cx, cz))) continue;
+            const float u = 0.35F * static_cast<float>(cx);
+            const float v = 0.35F * static_cast<float>(cz);
+            if (!(cap > value_noise(u, v, 0x6058E104))) continue;
             grid.set(cx, top, cz, shades.pick(VoxelShades::BLOCK_CAP, mix_hash(salted(cx, y, z))));
             if (cx == x + size - 1 || cz == z + size - 1) hang_cap(grid, shades, cx, top, cz);
         }

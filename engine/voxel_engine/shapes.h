@@ -15,12 +15,27 @@ struct VoxelPoint {
 struct VoxelShades {
     std::array<uint8_t, 64> at{};
 
+    static constexpr size_t GROUND = 0;
+    static constexpr size_t GROUND_PATCH = 3;
+    static constexpr size_t TUFT = 6;
+    static constexpr size_t EARTH = 9;
     static constexpr size_t BLOCK = 12;
     static constexpr size_t BLOCK_EDGE = 15;
     static constexpr size_t BLOCK_RIM = 18;
     static constexpr size_t BLOCK_CAP = 21;
-    static constexpr size_t PINE_TRUNK = 30;
+    static constexpr size_t WATER = 24;
+    static constexpr size_t WOOD = 27;
+    static constexpr size_t PINE_TRUNK = 30; // and every other tree's
+    static constexpr size_t LEAVES = 33;
     static constexpr size_t PINE_NEEDLES = 36;
+    static constexpr size_t GLOW = 39; // this and the next three are single colours
+    static constexpr size_t IRON = 40;
+    static constexpr size_t PETALS = 41;
+    static constexpr size_t FLOWER_HEART = 42;
+    static constexpr size_t SNOW = 44;
+    static constexpr size_t GRAVEL = 48;
+    static constexpr size_t WHEAT = 52;
+    static constexpr size_t BATH_WATER = 56;
 
     uint8_t pick(size_t first, uint32_t hash) const { return at[first + hash % 3]; }
 };

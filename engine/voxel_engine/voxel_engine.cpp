@@ -1,5 +1,8 @@
 #include "engine/voxel_engine/voxel_engine.h"
 
+#include "engine/base/number.h"
+#include "engine/base/vec.h"
+
 #include <algorithm>
 #include <limits>
 
@@ -96,7 +99,21 @@ uint8_t shade_at(const uint8_t* cell) {
     return static_cast<uint8_t>(127 - 9 * occluders);
 }
 
+float smooth(float t) { return t * t * (3 - 2 * t); }
+
 } // namespace
+
+float value_noise(float x, float z, uint32_t salt) {
+    const float left = num::floor(x);
+    const float back = num::floor(z);
+    const auto column = static_cast<uint32_t>(num::to_i32(left));
+    const auto row = static_cast<uint32_t>(num::to_i32(back));
+    const auto corner = [&](uint32_t right, uint32_t front) {
+        return hash_fraction(mix_hash((column + right) * 0x8DA6B343 ^ (row + front) * 0xCB1AB31F ^ salt));
+    };
+    const float across = smooth(x - left);
+    return mix(mix(corner(0, 0), corner(1, 0), across), mix(corner(0, 1), corner(1, 1), across), smooth(z - back));
+}
 
 uint8_t intern(VoxelPalette& palette, RGB color, uint8_t material) {
     const size_t count = palette.colors.size();
@@ -117,6 +134,16 @@ uint8_t intern(VoxelPalette& palette, RGB color, uint8_t material) {
     palette.colors.push_back(color);
     palette.materials.push_back(material);
     return static_cast<uint8_t>(count);
+}
+
+std::array<uint8_t, 3> intern_shades(VoxelPalette& palette, RGB color, uint8_t material) {
+    std::array<uint8_t, 3> shades{};
+    size_t next = 0;
+    for (const float light : {0.9F, 1.0F, 1.1F}) {
+        const RGB shade = colour::unpacked(colour::scaled(colour::rgb(color), light));
+        shades[next++] = intern(palette, shade, material);
+    }
+    return shades;
 }
 
 void ensure_rotation(VoxelChunk& chunk, const ChunkCells& cells, int rotation) {

@@ -95,9 +95,13 @@ constexpr uint32_t salted(int x, int y, int z) {
 constexpr uint32_t cell_hash(int x, int y, int z) { return mix_hash(salted(x, y, z)); }
 // The low half of a hash, from 0 to 1.
 constexpr float hash_fraction(uint32_t hash) { return static_cast<float>(hash % 65536) / 65535; }
+// Smooth from 0 to 1; each salt gives another landscape.
+float value_noise(float x, float z, uint32_t salt);
 
 // The colour's place in the palette; a full palette gives the nearest colour of the same material.
 uint8_t intern(VoxelPalette& palette, RGB color, uint8_t material = 0);
+// A darker one, the colour itself and a lighter one.
+std::array<uint8_t, 3> intern_shades(VoxelPalette& palette, RGB color, uint8_t material = 0);
 void ensure_rotation(VoxelChunk& chunk, const ChunkCells& cells, int rotation);
 
 } // namespace voxel_engine

@@ -17,16 +17,16 @@ struct VoxelBuild {
 
     const CartRecord& record;
     VoxelBuildGrid grid;
-    VoxelPalette palette;
-    VoxelShades shades;
-    std::vector<VoxelColumn> columns; // row by row
-    std::vector<const CartProp*> pools;
+    VoxelPalette palette{};
+    VoxelShades shades{};
+    std::vector<VoxelColumn> columns{}; // row by row
+    std::vector<const CartProp*> pools{};
     float half_w = 0; // of the arena as it is built
     float half_h = 0;
 
     // For the frames
-    std::vector<Vec3> effect_points;
-    std::vector<VoxelPoint> windmill_hubs;
+    std::vector<Vec3> effect_points{};
+    std::vector<VoxelPoint> windmill_hubs{};
 
     int column_x(float x) const { return num::to_i32((x + half_w) * UNIT) + MARGIN; }
     int column_z(float y) const { return num::to_i32((y + half_h) * UNIT) + MARGIN; }

@@ -27,16 +27,15 @@ Vec2 turned_column(const VoxelWorld& world, float x, float y) {
     }
 }
 
-// Where the ground under a cart point is in the picture of the present view.
+} // namespace
+
 Vec2 picture_point(const VoxelWorld& world, Vec2 point) {
     const VoxelView& view = world.views.at(world.rotation);
     const Vec2 at = turned_column(world, point.x, point.y);
     return {at.x - at.y + static_cast<float>(view.origin_x), (at.x + at.y) / 2 + static_cast<float>(view.origin_y)};
 }
 
-} // namespace
-
-void look_at(VoxelWorld& world, Vec2 focus) {
+Vec2 scroll_on_ground(const VoxelWorld& world, Vec2 scroll, float most) {
     const VoxelView& view = world.views.at(world.rotation);
     if (!view.cache) stop_program("current view cache");
     float left = std::numeric_limits<float>::infinity(), right = -left, bottom = -left;
@@ -48,9 +47,8 @@ void look_at(VoxelWorld& world, Vec2 focus) {
             bottom = std::fmax(bottom, corner.y - LIFT);
         }
     }
-    const Vec2 at = picture_point(world, focus);
     const bool wide = right - left > 360;
-    world.camera_x = wide ? num::clamp(at.x - 180, left, right - 360) : (left + right - 360) / 2;
+    const float x = wide ? num::clamp(scroll.x, left, right - 360) : (left + right - 360) / 2;
 
     // The two lower edges of the ground cross the window's lower corners last.
     const auto origin_x = static_cast<float>(view.origin_x);
@@ -58,10 +56,18 @@ void look_at(VoxelWorld& world, Vec2 focus) {
     const bool turned = world.rotation % 2 == 1;
     const auto left_edge = static_cast<float>(CHUNK * (turned ? world.volume.chunks_x : world.volume.chunks_z));
     const auto right_edge = static_cast<float>(CHUNK * (turned ? world.volume.chunks_z : world.volume.chunks_x));
-    const float edge = std::fmin(foot + (world.camera_x - origin_x) / 2 + left_edge,
-                                 foot + right_edge - (world.camera_x + 360 - origin_x) / 2);
+    const float edge =
+        std::fmin(foot + (x - origin_x) / 2 + left_edge, foot + right_edge - (x + 360 - origin_x) / 2);
     const float lowest = std::fmin(bottom - 280, edge - 270);
-    world.camera_y = std::fmax(std::fmin(at.y - 25 - 151.2F, lowest), 0.0F);
+    return {x, std::fmax(std::fmax(scroll.y - most, std::fmin(scroll.y, lowest)), 0.0F)};
+}
+
+void look_at(VoxelWorld& world, Vec2 focus) {
+    const Vec2 at = picture_point(world, focus);
+    constexpr float ANY = std::numeric_limits<float>::infinity();
+    const Vec2 scroll = scroll_on_ground(world, {at.x - 180, at.y - 25 - 151.2F}, ANY);
+    world.camera_x = scroll.x;
+    world.camera_y = scroll.y;
 }
 
 ScreenPoint project_to_screen(const VoxelWorld& world, const CartGame& game, ScreenPoint scroll, float x, float y) {

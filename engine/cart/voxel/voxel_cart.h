@@ -21,6 +21,11 @@ void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth
             float height);
 // Where a point of the cart's ground is seen, a little above the ground itself. The scroll is the frame's.
 ScreenPoint project_to_screen(const VoxelWorld& world, const CartGame& game, ScreenPoint scroll, float x, float y);
+// Where the ground under a cart point, at height 0, is in the picture of the present view.
+Vec2 picture_point(const VoxelWorld& world, Vec2 point);
+// The scroll nearest to this one that shows no more than a rim of the emptiness around the ground. It goes up by `most`
+// pixels at most.
+Vec2 scroll_on_ground(const VoxelWorld& world, Vec2 scroll, float most);
 // Shows this point of the ground at once, without leaving the world's picture where that is possible.
 void look_at(VoxelWorld& world, Vec2 focus);
 // The game's voxel world with everything in it, and what is written over it (frame.cpp).

@@ -1,0 +1,64 @@
+// The voxel engine's share of a frame: turning the view, baking a little, following the player.
+#include "engine/base/number.h"
+#include "engine/buttons.h"
+#include "engine/cart/voxel/voxel_cart.h"
+#include "engine/synth/synth.h"
+
+#include <cmath>
+
+namespace voxel_cart {
+
+namespace {
+
+constexpr float TURN_SECONDS = 0.25F;
+
+// 1 is a quarter turn; both buttons at once turn as R1 does.
+int turn_asked(const Buttons& buttons) {
+    if (buttons.pressed(&HeldButtons::r1)) return 1;
+    return buttons.pressed(&HeldButtons::l1) ? 3 : 0;
+}
+
+bool is_baked(const VoxelWorld& world, int rotation) {
+    const bool half_done = !world.rotation_queue.empty() && world.rotation_queue.front() == rotation;
+    return world.views.at(static_cast<size_t>(rotation)).cache && !half_done;
+}
+
+void turn(VoxelWorld& world, int quarters, Synth& synth) {
+    world.rotation = static_cast<uint8_t>((world.rotation + quarters) % 4);
+    if (!is_baked(world, world.rotation)) {
+        world.bake_view(world.rotation);
+        std::erase(world.rotation_queue, world.rotation);
+        // The next view in the queue has lost its turned chunks.
+        world.chunk_cursor = 0;
+        world.row_cursor = 0;
+    }
+    world.turn_timer = TURN_SECONDS;
+    world.camera_x = world.camera_y = std::numeric_limits<float>::quiet_NaN();
+    synth.push_tone(ToneWave::Triangle, 440, 620, 0.08F, 0.12F);
+}
+
+void follow(VoxelWorld& world, float dt, float x, float y, float height) {
+    const Vec2 player = picture_point(world, {x, y});
+    const Vec2 target = scroll_on_ground(world, {player.x - 180, player.y - 12 * height - 177}, 43);
+    if (std::isnan(world.camera_x)) {
+        world.camera_x = target.x;
+        world.camera_y = target.y;
+        return;
+    }
+    const float part = std::fmin(7 * dt, 1.0F);
+    world.camera_x += part * (target.x - world.camera_x);
+    world.camera_y += part * (target.y - world.camera_y);
+}
+
+} // namespace
+
+void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth, float dt, float x, float y,
+            float height) {
+    if (const int quarters = turn_asked(buttons)) turn(world, quarters, synth);
+    world.turn_timer = std::fmax(world.turn_timer - dt, 0.0F);
+    world.bake_step();
+    if (moving) world.walk_phase += 9 * dt;
+    follow(world, dt, x, y, height);
+}
+
+} // namespace voxel_cart
