@@ -16,7 +16,6 @@ namespace {
 
 // --- Size ---
 
-// The reader knows no heights but finite ones.
 float highest_ground(const CartTerrain& terrain) {
     float highest = 0;
     for (const TerrainPlateau& plateau : terrain.plateaus) highest = std::fmax(highest, plateau.h);
@@ -26,17 +25,6 @@ float highest_ground(const CartTerrain& terrain) {
 }
 
 int chunks_for(float units) { return num::to_i32(std::ceil(units * VoxelBuild::UNIT / CHUNK)); }
-
-VoxelBuild start_build(const CartRecord& record) {
-    constexpr int MARGINS = 2 * VoxelBuild::MARGIN / CHUNK;
-    const float half_w = num::clamp(record.arena.half_w, 3.0F, 24.0F);
-    const float half_h = num::clamp(record.arena.half_h, 3.0F, 18.0F);
-    const int layers = std::min(chunks_for(highest_ground(record.terrain)), 5) + 4;
-    return {.record = record,
-            .grid = {chunks_for(half_w * 2) + MARGINS, layers, chunks_for(half_h * 2) + MARGINS},
-            .half_w = half_w,
-            .half_h = half_h};
-}
 
 // --- Colours ---
 
@@ -229,10 +217,22 @@ CorePalette make_core_palette(const VoxelPalette& palette) {
 
 } // namespace
 
-VoxelWorld build_world(const CartRecord& record) {
-    VoxelBuild build = start_build(record);
+VoxelBuild start_build(const CartRecord& record) {
+    constexpr int MARGINS = 2 * VoxelBuild::MARGIN / CHUNK;
+    const float half_w = num::clamp(record.arena.half_w, 3.0F, 24.0F);
+    const float half_h = num::clamp(record.arena.half_h, 3.0F, 18.0F);
+    const int layers = std::min(chunks_for(highest_ground(record.terrain)), 5) + 4;
+    VoxelBuild build{.record = record,
+                     .grid = {chunks_for(half_w * 2) + MARGINS, layers, chunks_for(half_h * 2) + MARGINS},
+                     .half_w = half_w,
+                     .half_h = half_h};
     fill_shades(build);
     gather_pools(build);
+    return build;
+}
+
+VoxelWorld build_world(const CartRecord& record) {
+    VoxelBuild build = start_build(record);
     write_ground(build);
     write_props(build);
 

@@ -35,6 +35,8 @@ struct VoxelBuild {
 
 namespace voxel_cart {
 
+// The empty grid, the colours and the pools (build.cpp).
+VoxelBuild start_build(const CartRecord& record);
 void write_ground(VoxelBuild& build); // ground.cpp
 void write_props(VoxelBuild& build);  // props.cpp
 
