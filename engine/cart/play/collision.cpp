@@ -37,12 +37,6 @@ OnBridge on_bridge(const CartProp& bridge, float x, float z) {
     };
 }
 
-float deck_height(const CartProp& bridge, const OnBridge& point) {
-    const float t = std::fmin(std::fabs(point.along) / point.half_length, 1.0F);
-    const float rise = std::fmin(num::clamp(0.42F * point.half_length, 0.9F, 3.2F), 2.4F * std::fmax(bridge.h, 0.6F));
-    return (1 - t * t) * rise + 0.06F;
-}
-
 float distance_to_segment(Vec2 point, Vec2 from, Vec2 to) {
     const Vec2 way = to - from;
     const Vec2 offset = point - from;
@@ -104,13 +98,20 @@ bool may_step(const CartRecord& record, Vec2 from, Vec2 to, float radius) {
 
 } // namespace
 
+float deck_height(const CartProp& bridge, float along) {
+    const float half_length = std::fmax(bridge.w, bridge.d) / 2;
+    const float t = std::fmin(std::fabs(along) / half_length, 1.0F);
+    const float rise = std::fmin(num::clamp(0.42F * half_length, 0.9F, 3.2F), 2.4F * std::fmax(bridge.h, 0.6F));
+    return (1 - t * t) * rise + 0.06F;
+}
+
 float ground_height(const CartRecord& record, float x, float z) {
     if (record.is_sky_orchard()) return sky_orchard::ground_height(x, z);
     float height = terrain_height(record.terrain, x, z);
     for (const CartProp& prop : record.props) {
         if (prop.kind != PropKind::bridge) continue;
         const OnBridge point = on_bridge(prop, x, z);
-        if (point.on_deck()) height = std::fmax(height, deck_height(prop, point));
+        if (point.on_deck()) height = std::fmax(height, deck_height(prop, point.along));
     }
     return height;
 }

@@ -36,6 +36,8 @@ struct Moved {
 
 float ground_height(const CartGame& game, float x, float z);
 float ground_height(const CartRecord& record, float x, float z);
+// Of a bridge, this far from its middle; beyond its ends the deck lies on the ground.
+float deck_height(const CartProp& bridge, float along);
 bool in_arena(const CartRecord& record, float x, float z, float margin);
 bool is_blocked(const CartRecord& record, float x, float z, float radius);
 bool is_on_bridge(const CartRecord& record, float x, float z);

@@ -15,16 +15,7 @@ constexpr float LIFT = 15;   // pixels
 
 // The voxel column under a cart point, as the present view turns it.
 Vec2 turned_column(const VoxelWorld& world, float x, float y) {
-    const float column = std::trunc((x + world.half_w) * UNIT) + MARGIN;
-    const float row = std::trunc((y + world.half_d) * UNIT) + MARGIN;
-    const auto last_column = static_cast<float>(world.volume.chunks_x * CHUNK - 1);
-    const auto last_row = static_cast<float>(world.volume.chunks_z * CHUNK - 1);
-    switch (world.rotation) {
-    case 0: return {column, row};
-    case 1: return {last_row - row, column};
-    case 2: return {last_column - column, last_row - row};
-    default: return {row, last_column - column};
-    }
+    return turned(world, column_at(world, x, y));
 }
 
 } // namespace
@@ -80,6 +71,21 @@ ScreenPoint project_to_screen(const VoxelWorld& world, const CartGame& game, Scr
     const float down = std::trunc((at.x + at.y) * 0.5F) - height - LIFT;
     return {num::to_i32(static_cast<float>(view.origin_x - scroll.x) + across),
             num::to_i32(static_cast<float>(view.origin_y - scroll.y) + down)};
+}
+
+Vec2 column_at(const VoxelWorld& world, float x, float y) {
+    return {std::trunc((x + world.half_w) * UNIT) + MARGIN, std::trunc((y + world.half_d) * UNIT) + MARGIN};
+}
+
+Vec2 turned(const VoxelWorld& world, Vec2 column) {
+    const auto last_x = static_cast<float>(world.volume.chunks_x * CHUNK - 1);
+    const auto last_z = static_cast<float>(world.volume.chunks_z * CHUNK - 1);
+    switch (world.rotation) {
+    case 0: return column;
+    case 1: return {last_z - column.y, column.x};
+    case 2: return {last_x - column.x, last_z - column.y};
+    default: return {column.y, last_x - column.x};
+    }
 }
 
 } // namespace voxel_cart

@@ -19,6 +19,9 @@ namespace voxel_cart {
 VoxelWorld build_world(const CartRecord& record); // build.cpp
 void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth, float dt, float x, float y,
             float height);
+// The voxel column under a point of the cart's ground, as x and z, and where the present view has a column.
+Vec2 column_at(const VoxelWorld& world, float x, float y);
+Vec2 turned(const VoxelWorld& world, Vec2 column);
 // Where a point of the cart's ground is seen, a little above the ground itself. The scroll is the frame's.
 ScreenPoint project_to_screen(const VoxelWorld& world, const CartGame& game, ScreenPoint scroll, float x, float y);
 // Where the ground under a cart point, at height 0, is in the picture of the present view.
