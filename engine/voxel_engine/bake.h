@@ -28,7 +28,6 @@ struct VoxelWorld {
 
     // The frame
     VoxelFrame frame;
-    Canvas picture;
     VoxelStyle style;
     float camera_x = std::numeric_limits<float>::quiet_NaN(); // NaN: jump to the target
     float camera_y = std::numeric_limits<float>::quiet_NaN();

@@ -63,6 +63,7 @@ TEST(VoxelRender, ShowsModelsInFrontAndClearsLastFramesLights) {
     bake_views(world);
     const char* folder = std::getenv("KEPLOW_PICTURES");
     Canvas plain;
+    Canvas picture;
     VoxelRenderStats stats;
     for (int rotation = 0; rotation < 4; ++rotation) {
         const VoxelView& view = world.views[static_cast<size_t>(rotation)];
@@ -73,14 +74,14 @@ TEST(VoxelRender, ShowsModelsInFrontAndClearsLastFramesLights) {
         voxel::render_frame(stats, world.frame, world.volume, view, 0, scroll_x, scroll_y, {}, {}, world.style, nullptr,
                             plain);
         voxel::render_frame(stats, world.frame, world.volume, view, 0, scroll_x, scroll_y, {&person, 1}, {&lamp, 1},
-                            world.style, nullptr, world.picture);
-        EXPECT_FALSE(world.picture == plain);
+                            world.style, nullptr, picture);
+        EXPECT_FALSE(picture == plain);
         if (folder != nullptr) {
             (void)file::write(text::format("{}/voxel-{}.png", folder, rotation),
-                              png::encode(FRAME_WIDTH, FRAME_HEIGHT, {world.picture.data(), FRAME_PIXELS}));
+                              png::encode(FRAME_WIDTH, FRAME_HEIGHT, {picture.data(), FRAME_PIXELS}));
         }
         voxel::render_frame(stats, world.frame, world.volume, view, 0, scroll_x, scroll_y, {}, {}, world.style, nullptr,
-                            world.picture);
-        EXPECT_TRUE(world.picture == plain);
+                            picture);
+        EXPECT_TRUE(picture == plain);
     }
 }

@@ -3,6 +3,7 @@
 
 #include "engine/base/bounded_list.h"
 #include "engine/base/number.h"
+#include "engine/base/result.h"
 #include "engine/cart/play/play.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <string_view>
 
 namespace voxel_cart {
@@ -152,11 +154,10 @@ void turn_camera(const VoxelWorld& world, RenderContext& context) {
 
 // Until the first update the camera has no place; the player is shown without taking the choice from that update.
 ScreenPoint scroll_of(const CartGame& game, VoxelWorld& world) {
-    const Vec2 camera{world.camera_x, world.camera_y};
-    const bool placed = !std::isnan(camera.x) && !std::isnan(camera.y);
+    const bool placed = !std::isnan(world.camera_x);
     if (!placed) look_at(world, {game.player_x, game.player_z});
     const ScreenPoint scroll{num::round_to_i32(world.camera_x), num::round_to_i32(world.camera_y)};
-    if (!placed) world.camera_x = camera.x, world.camera_y = camera.y;
+    if (!placed) world.camera_x = world.camera_y = std::numeric_limits<float>::quiet_NaN();
     return scroll;
 }
 
@@ -204,18 +205,18 @@ struct Overlay {
 // `at` is where the cue stands on the screen.
 using CueOverlay = void (*)(const Overlay& over, const VoxelCue& cue, ScreenPoint at);
 
-void draw_bar(const Overlay& over, const VoxelCue& cue, ScreenPoint corner, int width, int height, uint32_t colour) {
+void draw_bar(const Overlay& over, const VoxelCue& cue, ScreenPoint corner, int width, uint32_t colour) {
     const float part = num::clamp(cue.z / std::fmax(cue.w, 1.0F), 0.0F, 1.0F);
-    over.fill(corner.x, corner.y, width, height, FRAME);
+    over.fill(corner.x, corner.y, width, 5, FRAME);
     over.fill(corner.x + 1, corner.y + 1, num::round_to_i32(static_cast<float>(width - 2) * part), 3, colour);
 }
 
 void draw_hp(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
-    draw_bar(over, cue, {at.x - 9, at.y - 22}, 19, 5, EMBER);
+    draw_bar(over, cue, {at.x - 9, at.y - 22}, 19, EMBER);
 }
 
 void draw_life(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
-    draw_bar(over, cue, {at.x - 10, at.y - 22}, 21, 5, LEAF);
+    draw_bar(over, cue, {at.x - 10, at.y - 22}, 21, LEAF);
 }
 
 // The tail points to where the bolt comes from.
@@ -264,7 +265,7 @@ void draw_hearth(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
         over.fill(at.x + c, foot - height, 2, height, EMBER);
         over.fill(at.x + c, foot - 2 * height / 3, 2, 2 * height / 3, FLAME);
     }
-    draw_bar(over, cue, {at.x - 17, at.y - 32}, 34, 5, FLAME);
+    draw_bar(over, cue, {at.x - 17, at.y - 32}, 34, FLAME);
 }
 
 void draw_label(const Overlay& over, const std::string& label, int x, int y, uint32_t colour) {

@@ -137,8 +137,8 @@ void build_flowers(const Stand& at) {
     constexpr int COUNT = 8;
     constexpr int REACH = 4;
     for (int i = 0; i < COUNT; ++i) {
-        const int dx = static_cast<int>(cell_hash(i, 1, 0) % (2 * REACH + 1)) - REACH;
-        const int dz = static_cast<int>(cell_hash(i, 2, 0) % (2 * REACH + 1)) - REACH;
+        const int dx = static_cast<int>(cell_hash(i, 2, 7) % (2 * REACH + 1)) - REACH;
+        const int dz = static_cast<int>(cell_hash(i, 4, 3) % (2 * REACH + 1)) - REACH;
         const int x = at.x + dx;
         const int z = at.z + dz;
         if (!is_in_world(at.build, x, z)) continue;

@@ -1,0 +1,105 @@
+#include "engine/cart/cart_game.h"
+#include "engine/cart/voxel/voxel_cart.h"
+#include "engine/render/colour.h"
+#include "engine/render/render_context.h"
+#include "engine/ui/font.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr uint32_t EMBER = colour::pixel(255, 86, 37);
+
+// A cart over an empty world, whose models are all one cube.
+struct Stage {
+    CartGame game{CartRecord{}};
+    RenderContext context{0, 1.05F, -0.32F};
+    VoxelWorld& world;
+
+    Stage() : world(start()) {
+        ChunkCells cube{};
+        cube.fill(1);
+        world.volume.palette.colors.push_back({90, 160, 60});
+        world.volume.palette.materials.push_back(0);
+        world.player_model = world.player_stride_model = world.volume.add_chunk(cube);
+        for (int turns = 0; turns < 4; ++turns) voxel_engine::ensure_rotation(world.volume.chunks[0], cube, turns);
+        world.half_w = world.half_d = 5;
+        turn(0);
+        game.phase = CartPhase::Play;
+    }
+    VoxelWorld& start() {
+        game.voxel_world = std::make_unique<VoxelWorld>(VoxelVolume(14, 4, 14));
+        return *game.voxel_world;
+    }
+    void turn(uint8_t rotation) {
+        world.rotation = rotation;
+        world.create_view(rotation);
+    }
+    const Canvas& draw() {
+        voxel_cart::draw_frame(game, context);
+        return context.frame_colour;
+    }
+    auto count(uint32_t pixel) { return std::ranges::count(draw(), pixel); }
+};
+
+} // namespace
+
+TEST(VoxelFrame, TellsHowTheViewIsTurned) {
+    Stage stage;
+    for (const auto& [timer, hint] : {std::pair{0.1F, "VIEW 180°"}, {0.0F, "L1/R1 TURN"}}) {
+        stage.turn(2);
+        stage.world.turn_timer = timer;
+        const Canvas drawn = stage.draw();
+        Canvas again = drawn; // the right text once more changes nothing
+        const int x = 354 - font::text_width(hint);
+        font::draw_text(again, x + 1, 269, hint, colour::pixel(12, 14, 18));
+        font::draw_text(again, x, 268, hint, colour::pixel(236, 228, 208));
+        EXPECT_EQ(again, drawn) << hint;
+        stage.game.record.loop = true;
+        EXPECT_NE(stage.draw(), drawn) << hint;
+        stage.game.record.loop = false;
+    }
+}
+
+TEST(VoxelFrame, DrawsCuesWhereThePlayerIsBeforeTheFirstUpdate) {
+    Stage stage;
+    const Canvas plain = stage.draw();
+    stage.game.voxel_cues = {{"sparks", "?", 0, 0, 1, 1}};
+    EXPECT_EQ(stage.draw(), plain);
+    stage.game.voxel_cues = {{"hp", "", 0, 0, 0.5F, 0}};
+    EXPECT_EQ(stage.count(EMBER), 9 * 3); // half of 17
+    EXPECT_TRUE(std::isnan(stage.world.camera_x)); // the update still has to place it
+}
+
+TEST(VoxelFrame, AHurtPlayerBlinks) {
+    Stage stage;
+    stage.game.clock = 0.11F;
+    const Canvas whole = stage.draw();
+    stage.game.hurt_timer = 1;
+    EXPECT_NE(stage.draw(), whole);
+    stage.game.clock = 0.06F;
+    EXPECT_EQ(stage.draw(), whole);
+}
+
+TEST(VoxelFrame, CuesLightUpWhatFewLampsLeaveDark) {
+    Stage stage;
+    const auto lights = [&] {
+        stage.draw();
+        return stage.world.frame.light_rects.size();
+    };
+    CartEntity coin;
+    coin.color = {255, 255, 255};
+    stage.game.record.entities = {coin};
+    stage.world.entity_models = {stage.world.player_model};
+    stage.world.effect_points.assign(30, {108, 20, 108});
+    stage.game.actors.assign(5, {});
+    stage.game.voxel_cues.assign(3, {"hearth", "", 0, 0, 1, 1});
+    EXPECT_EQ(lights(), 3U); // by day
+    stage.world.time_of_day = 0;
+    EXPECT_EQ(lights(), 24U + 5 + 1);
+    stage.game.actors.assign(60, {});
+    EXPECT_EQ(lights(), 24U + 46);
+}
