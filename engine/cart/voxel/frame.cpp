@@ -127,7 +127,8 @@ void add_cue_lights(const CartGame& game, const VoxelWorld& world, Lights& light
         const bool hearth = cue.kind == "hearth";
         if (!hearth && cue.kind != "bolt") continue;
         const Vec2 at = turned(world, column_at(world, cue.x, cue.y));
-        lights.push({.x = at.x, .height = 29, .z = at.y, .colour = {1, 0.52F, 0.13F}, .radius = hearth ? 49.0F : 19.0F});
+        const float radius = hearth ? 49 : 19;
+        lights.push({.x = at.x, .height = 29, .z = at.y, .colour = {1, 0.52F, 0.13F}, .radius = radius});
     }
 }
 

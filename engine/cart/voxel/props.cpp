@@ -99,8 +99,7 @@ void build_crown(const Stand& at, const Shades& leaves, int trunk, int height) {
         raise(at, dx, dz, middle - reach, 2 * reach + 1, [&](int j) {
             const int dy = j - reach;
             const uint32_t hash = cell_hash(dx, dy, dz);
-            const float distance =
-                std::sqrt(1.3F * static_cast<float>(dy * dy) + static_cast<float>(dz * dz) + static_cast<float>(dx * dx));
+            const float distance = std::sqrt(1.3F * static_cast<float>(dy * dy) + static_cast<float>(dz * dz + dx * dx));
             const bool filled = distance <= radius - 1.6F * voxel_engine::hash_fraction(hash);
             return filled ? leaves[hash % 3] : uint8_t{0};
         });
