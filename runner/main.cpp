@@ -1,11 +1,40 @@
+// The program's start: settings from the environment, then a tool, or the handheld's screen.
+#include "engine/render/render_settings.h"
+#include "runner/tools.h"
+
+#include <algorithm>
+#include <array>
 #include <cstdio>
-#include <string_view>
+#include <cstdlib>
+#include <vector>
+
+namespace {
+
+std::string_view environment(const char* name) {
+    const char* value = std::getenv(name);
+    return value ? value : "";
+}
+
+// What the tools draw with; the shell sets everything anew from the player's settings.
+void set_render_settings() {
+    constexpr std::array<std::string_view, 4> LIGHTING = {"full", "fast", "simple", "off"};
+    const auto lighting = std::ranges::find(LIGHTING, environment("KP_LIGHTING"));
+    RENDER_SETTINGS.ink_pct = 50;
+    RENDER_SETTINGS.lighting = static_cast<uint8_t>(lighting == LIGHTING.end() ? 1 : lighting - LIGHTING.begin());
+    RENDER_SETTINGS.glow = environment("KP_GLOW") != "off";
+}
+
+} // namespace
 
 int main(int argc, char** argv) {
-    if (argc == 2 && std::string_view(argv[1]) == "--version") {
-        std::puts("keplow " KEPLOW_VERSION);
-        return 0;
+    set_render_settings();
+    const std::vector<std::string_view> words(argv + std::min(argc, 1), argv + argc);
+    if (!std::ranges::all_of(words, text::is_utf8)) {
+        std::fputs("keplow: the command line is not UTF-8 text\n", stderr);
+        return 2;
     }
-    std::fputs("keplow: nothing to play yet\n", stderr);
+    const runner::CommandLine line = runner::read_command_line(words);
+    if (line.tool) return runner::run_tool(*line.tool, line.tool_words);
+    std::fputs("keplow: playing on a screen is not built yet; keplow --help lists what is\n", stderr);
     return 1;
 }

@@ -23,22 +23,6 @@ void check_size(uint32_t width, uint32_t height, std::span<const uint32_t> pixel
     if (pixels.size() != uint64_t{width} * height) stop_program("png: the number of pixels is not width x height");
 }
 
-std::string write_file(uint32_t width, uint32_t height, ColorType type, std::string_view palette,
-                       std::string_view rows) {
-    std::string header;
-    append_u32(header, width);
-    append_u32(header, height);
-    for (const uint8_t byte : {uint8_t{8}, static_cast<uint8_t>(type), uint8_t{0}, uint8_t{0}, uint8_t{0}}) {
-        header.push_back(static_cast<char>(byte)); // depth, colour type, compression, filter, interlace
-    }
-    std::string out(SIGNATURE);
-    write_chunk(out, "IHDR", header);
-    if (type == ColorType::Palette) write_chunk(out, "PLTE", palette);
-    write_chunk(out, "IDAT", deflate(rows));
-    write_chunk(out, "IEND", "");
-    return out;
-}
-
 // --- Palette pictures ---
 
 struct ColorCount {
@@ -142,6 +126,22 @@ void write_chunk(std::string& out, std::string_view type, std::string_view data)
     append_u32(out, checksum::crc32(data, checksum::crc32(type)));
 }
 
+std::string write_file(uint32_t width, uint32_t height, ColorType type, std::string_view palette,
+                       std::string_view stream) {
+    std::string header;
+    append_u32(header, width);
+    append_u32(header, height);
+    for (const uint8_t byte : {uint8_t{8}, static_cast<uint8_t>(type), uint8_t{0}, uint8_t{0}, uint8_t{0}}) {
+        header.push_back(static_cast<char>(byte)); // depth, colour type, compression, filter, interlace
+    }
+    std::string out(SIGNATURE);
+    write_chunk(out, "IHDR", header);
+    if (type == ColorType::Palette) write_chunk(out, "PLTE", palette);
+    write_chunk(out, "IDAT", stream);
+    write_chunk(out, "IEND", "");
+    return out;
+}
+
 std::string encode(uint32_t width, uint32_t height, std::span<const uint32_t> pixels) {
     check_size(width, height, pixels);
     std::optional<IndexedPicture> picture = index_colors(pixels);
@@ -151,7 +151,8 @@ std::string encode(uint32_t width, uint32_t height, std::span<const uint32_t> pi
     for (const ColorCount& entry : picture->colors) {
         for (int shift = 0; shift < 24; shift += 8) palette.push_back(static_cast<char>(entry.color >> shift));
     }
-    return write_file(width, height, ColorType::Palette, palette, filter_indices(picture->indices, width, height));
+    const std::string rows = filter_indices(picture->indices, width, height);
+    return write_file(width, height, ColorType::Palette, palette, deflate(rows));
 }
 
 std::string encode_truecolor(uint32_t width, uint32_t height, std::span<const uint32_t> pixels, bool keep_alpha) {
@@ -180,7 +181,7 @@ std::string encode_truecolor(uint32_t width, uint32_t height, std::span<const ui
         rows.append(best.begin(), best.end());
         row.swap(above);
     }
-    return write_file(width, height, keep_alpha ? ColorType::TruecolorAlpha : ColorType::Truecolor, {}, rows);
+    return write_file(width, height, keep_alpha ? ColorType::TruecolorAlpha : ColorType::Truecolor, {}, deflate(rows));
 }
 
 } // namespace png

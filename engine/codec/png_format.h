@@ -1,8 +1,9 @@
-// What the PNG reader and writer share.
+// What the PNG reader and the writers share.
 #pragma once
 
 #include <cstdint>
 #include <cstdlib>
+#include <string>
 #include <string_view>
 
 namespace png {
@@ -22,5 +23,9 @@ constexpr uint8_t paeth(uint8_t left, uint8_t above, uint8_t corner) {
     if (off_left <= off_above && off_left <= off_corner) return left;
     return off_above <= off_corner ? above : corner;
 }
+
+// A whole file with 8 bits for each channel; `stream` is the zlib stream of the filtered rows.
+std::string write_file(uint32_t width, uint32_t height, ColorType type, std::string_view palette,
+                       std::string_view stream);
 
 } // namespace png

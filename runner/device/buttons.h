@@ -1,0 +1,13 @@
+// The handheld's buttons: a keyboard to Linux, read from its event device.
+#pragma once
+
+#include "engine/buttons.h"
+
+namespace miyoo {
+
+// The descriptor of $KEPLOW_EVDEV, or of the handheld's usual device; -1 when there is none.
+int open_buttons();
+// Brings the held buttons up to date with everything that has happened since the last call.
+void poll_buttons(int device, HeldButtons& held);
+
+} // namespace miyoo
