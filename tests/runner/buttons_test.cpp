@@ -1,0 +1,87 @@
+#include "runner/device/buttons.h"
+
+#include "engine/base/file.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+struct Event {
+    uint32_t time[2] = {};
+    uint16_t type = 1;
+    uint16_t code = 0;
+    int32_t value = 0;
+};
+
+struct EventPipe : testing::Test {
+    int ends[2];
+    HeldButtons held;
+
+    EventPipe() { EXPECT_EQ(::pipe2(ends, O_NONBLOCK), 0); }
+    ~EventPipe() override {
+        ::close(ends[0]);
+        ::close(ends[1]);
+    }
+    void send(uint16_t code, int32_t value, uint16_t type = 1) {
+        const Event event{.type = type, .code = code, .value = value};
+        EXPECT_EQ(::write(ends[1], &event, sizeof event), 16);
+    }
+    std::string poll() {
+        miyoo::poll_buttons(ends[0], held);
+        std::string names;
+        for (const auto& [name, button] : BUTTON_NAMES) {
+            if (held.*button) names += std::string(name) + " ";
+        }
+        return names;
+    }
+};
+
+} // namespace
+
+TEST_F(EventPipe, DrivesTheButtons) {
+    send(57, 1);
+    send(103, 1);
+    EXPECT_EQ(poll(), "up a ");
+    EXPECT_EQ(poll(), "up a "); // nothing new
+    send(57, 2);
+    send(103, 0);
+    EXPECT_EQ(poll(), "a ");
+    send(28, 1); // within one frame
+    send(28, 0);
+    send(115, 1);   // the volume is no button
+    send(29, 1, 4); // nor is a scan code
+    EXPECT_EQ(poll(), "a ");
+}
+
+TEST_F(EventPipe, KnowsEveryKey) {
+    constexpr uint16_t CODES[] = {103, 108, 105, 106, 57, 29, 42, 56, 18, 20, 15, 14, 28, 97};
+    for (size_t i = 0; i < BUTTON_NAMES.size(); ++i) {
+        send(CODES[i], 1);
+        EXPECT_EQ(poll(), std::string(BUTTON_NAMES[i].name) + " ");
+        send(CODES[i], 0);
+        EXPECT_EQ(poll(), "");
+    }
+}
+
+TEST(ButtonDevice, MayBeMissing) {
+    const file::fs::path path = file::fs::temp_directory_path() / text::format("keplow-events-{}", ::getpid());
+    ::setenv("KEPLOW_EVDEV", path.c_str(), 1);
+    HeldButtons held{.a = true};
+    const int missing = miyoo::open_buttons();
+    EXPECT_LT(missing, 0);
+    miyoo::poll_buttons(missing, held);
+    EXPECT_TRUE(held.a);
+
+    const Event release{.code = 57};
+    ASSERT_TRUE(file::write(path, {reinterpret_cast<const char*>(&release), sizeof release}));
+    const int device = miyoo::open_buttons();
+    miyoo::poll_buttons(device, held);
+    EXPECT_FALSE(held.a);
+    ::close(device);
+    ::unsetenv("KEPLOW_EVDEV");
+    file::fs::remove(path);
+}
