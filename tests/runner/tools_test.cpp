@@ -97,7 +97,8 @@ TEST(Tools, DrawACart) {
     EXPECT_EQ(file::fs::file_size(folder / "new/folder/f3.png"), 302768U);
     EXPECT_EQ(run(text::format("--render-thumb {} {}.png", cart, cart)), Outcome(0, "", ""));
     EXPECT_TRUE(file::read(cart + ".png")->starts_with("\x89PNG"));
-    EXPECT_EQ(run(text::format("--play-moves {} {} shot", cart, folder.string())), Outcome(0, "s0: Survive for 45 seconds\n", ""));
+    const Outcome played = run(text::format("--play-moves {} {} shot", cart, folder.string()));
+    EXPECT_EQ(played, Outcome(0, "s0: Survive for 45 seconds\n", ""));
     EXPECT_EQ(file::fs::file_size(folder / "s0.png"), 302768U);
     file::fs::remove_all(folder);
 }
