@@ -33,18 +33,6 @@ float between(float z, float from, float to) { return num::clamp((z - from) / (t
 
 float slope(float t, float high, float low) { return high * (1 - t) + low * t; }
 
-// The basin of water in the middle, by its four winding shores.
-bool in_basin(float x, float z) {
-    const float a = num::clamp((z - 5.2F) / 5.2F, -1.0F, 1.0F);
-    const float b = num::clamp((x + 6) / 4.8F, -1.0F, 1.0F);
-    const float q = 1.15F * (1 - a * a);
-    const float west = 0.28F * std::cos(1.35F * z) + 0.65F * std::sin(0.65F * z) - 0.7F * q - 10.1F;
-    const float east = 0.25F * std::sin(1.25F * z) + 0.68F * std::cos(0.58F * z + 0.8F) + 0.8F * q - 2;
-    const float south = 0.26F * std::sin(1.15F * x) + 1.1F * b * b - 1.75F;
-    const float north = 0.45F * std::cos(0.95F * x) + 10.6F - 1.85F * b * b;
-    return std::fmin(std::fmin(z - south, x - west), std::fmin(east - x, north - z)) > 0;
-}
-
 // Where the plateau ends toward the viewer.
 float plateau_edge(float x) {
     if (x > -17 && x < -11.4F) return 7.6F;
@@ -52,21 +40,6 @@ float plateau_edge(float x) {
     if (x < 2.6F) return 0.22F * std::sin(0.5F * x) + 6.25F - 3.85F * num::clamp((x - 0.1F) / 2.5F, 0.0F, 1.0F);
     if (x > 12 && x < 17.6F) return 1.1F;
     return 1.15F * std::sin(0.24F * x) + 2.1F;
-}
-
-bool on_hill(float x, float z) {
-    const float angle = std::atan2(z + 15.8F, x - 3.5F);
-    const auto square = [](float v) { return v * v; };
-    const float first = square((x - 0.5F) / 5.1F) + square((z + 16.2F) / 4.4F);
-    const float second = square((x - 7.4F) / 6.2F) + square((z + 15.2F) / 3.9F);
-    return std::fmin(first, second) < 1 + 0.055F * std::sin(7 * angle);
-}
-
-bool in_channel(float x, float z) {
-    if (z < -13.6F || z > -1.05F || !on_plateau(x, z)) return false;
-    const float centre = 1.25F * std::sin(0.34F * z) - 6 - 0.025F * (z + 13.8F);
-    const float half_width = 0.24F * std::cos(0.85F * z) + 1.42F;
-    return std::fabs(x - centre) < half_width;
 }
 
 // Whether the ground drops or rises too much around a point that is no stair, path or bridge.
@@ -91,16 +64,45 @@ bool near_an_edge(float x, float z, float radius) {
 
 } // namespace
 
-bool on_island(float x, float z, float margin) {
+float rim_distance(float x, float z) {
     const float angle = std::atan2(z, x);
     const float distance =
         0.64F * std::fmax(std::fabs(x), std::fabs(z)) / 20.2F + 0.36F * std::sqrt(x * x + z * z) / 24.2F;
     const float wobble = 0.072F * std::sin(3 * angle + 0.4F) + 0.048F * std::cos(5 * angle - 1.1F) +
                          0.036F * std::sin(8 * angle + 2.2F) + 0.022F * std::cos(13 * angle);
-    return distance - wobble <= 0.9F - 0.02F * margin;
+    return distance - wobble;
 }
 
-bool on_plateau(float x, float z) { return !in_basin(x, z) && z < plateau_edge(x); }
+bool on_island(float x, float z, float margin) { return rim_distance(x, z) <= 0.9F - 0.02F * margin; }
+
+// The nearest of four winding shores.
+float lake_depth(float x, float z) {
+    const float a = num::clamp((z - 5.2F) / 5.2F, -1.0F, 1.0F);
+    const float b = num::clamp((x + 6) / 4.8F, -1.0F, 1.0F);
+    const float q = 1.15F * (1 - a * a);
+    const float west = 0.28F * std::cos(1.35F * z) + 0.65F * std::sin(0.65F * z) - 0.7F * q - 10.1F;
+    const float east = 0.25F * std::sin(1.25F * z) + 0.68F * std::cos(0.58F * z + 0.8F) + 0.8F * q - 2;
+    const float south = 0.26F * std::sin(1.15F * x) + 1.1F * b * b - 1.75F;
+    const float north = 0.45F * std::cos(0.95F * x) + 10.6F - 1.85F * b * b;
+    return std::fmin(std::fmin(z - south, x - west), std::fmin(east - x, north - z));
+}
+
+bool on_plateau(float x, float z) { return !(lake_depth(x, z) > 0) && z < plateau_edge(x); }
+
+bool on_hill(float x, float z) {
+    const float angle = std::atan2(z + 15.8F, x - 3.5F);
+    const auto square = [](float v) { return v * v; };
+    const float first = square((x - 0.5F) / 5.1F) + square((z + 16.2F) / 4.4F);
+    const float second = square((x - 7.4F) / 6.2F) + square((z + 15.2F) / 3.9F);
+    return std::fmin(first, second) < 1 + 0.055F * std::sin(7 * angle);
+}
+
+bool in_stream(float x, float z) {
+    if (z < -13.6F || z > -1.05F || !on_plateau(x, z)) return false;
+    const float centre = 1.25F * std::sin(0.34F * z) - 6 - 0.025F * (z + 13.8F);
+    const float half_width = 0.24F * std::cos(0.85F * z) + 1.42F;
+    return std::fabs(x - centre) < half_width;
+}
 
 float ground_height(float x, float z) {
     if (BRIDGE.holds(x, z)) return 3.46F - 0.5F * std::sin(math::PI * num::clamp((x + 10.6F) / 9, 0.0F, 1.0F));
@@ -124,7 +126,7 @@ bool is_blocked(float x, float z, float radius) {
     if (HILL_PATH.holds(x, z)) {
         return z > -12.4F && z < -10 && (x < -1.15F + 0.3F * radius || x > 2.15F - 0.3F * radius);
     }
-    if (in_basin(x, z) || in_channel(x, z)) return true;
+    if (lake_depth(x, z) > 0 || in_stream(x, z)) return true;
 
     const float from_tree = (x - 0.5F) * (x - 0.5F) + (z + 16.2F) * (z + 16.2F);
     if (from_tree < (radius + 2.25F) * (radius + 2.25F)) return true;

@@ -18,9 +18,16 @@ namespace sky_orchard {
 
 // --- Ground (ground.cpp) ---
 float ground_height(float x, float z);
-bool on_plateau(float x, float z);
+// Grows toward the rim; about 1 at the outermost rocks.
+float rim_distance(float x, float z);
 // Inside the island's outline, by a margin.
 bool on_island(float x, float z, float margin);
+// How far inside the lake's shores a point lies; 0 or less on land.
+float lake_depth(float x, float z);
+bool on_plateau(float x, float z);
+// The terrace on the plateau, with the windmill and the wheat.
+bool on_hill(float x, float z);
+bool in_stream(float x, float z);
 bool is_blocked(float x, float z, float radius);
 
 // --- Picture (terrain.cpp) ---
