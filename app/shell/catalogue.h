@@ -1,6 +1,7 @@
 // The games that keplow offers: the native ones, two carts that travel inside the program, and the carts folder.
 #pragma once
 
+#include "app/carts/carts.h"
 #include "engine/base/file.h"
 #include "engine/game.h"
 
@@ -15,9 +16,15 @@ namespace catalogue {
 
 using Games = std::vector<std::unique_ptr<Game>>;
 
-Games load_games();
+// The texts of the two built-in carts.
+struct BuiltinCarts {
+    std::string_view tarnwick = carts::TARNWICK;
+    std::string_view querlin_championship = carts::QUERLIN_CHAMPIONSHIP;
+};
+
+Games load_games(const BuiltinCarts& builtins = {});
 // The place of a game; a built-in one that is missing is built first.
-std::optional<size_t> ensure_builtin_game(Games& games, std::string_view id);
+std::optional<size_t> ensure_builtin_game(Games& games, std::string_view id, const BuiltinCarts& builtins = {});
 // Adds a cart, or puts it in the place of the game with its id. Returns that place.
 size_t upsert_cart_game(Games& games, CartRecord record);
 // Removes games and their files; one game always stays. Returns the ids of those that are gone.

@@ -1,6 +1,7 @@
 #include "engine/ui/draw.h"
 
 #include "engine/base/number.h"
+#include "engine/base/text.h"
 #include "engine/render/colour.h"
 #include "engine/ui/font.h"
 
@@ -105,6 +106,16 @@ void draw_panel(Canvas& canvas, int x, int y, int w, int h, int radius, int shad
 void draw_bold_text(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour) {
     font::draw_text(canvas, x, y, text, colour, WHITE);
     font::draw_text(canvas, x + 1, y, text, colour);
+}
+
+void draw_right_text(Canvas& canvas, int right, int y, std::string_view text, uint32_t colour,
+                     std::optional<uint32_t> outline) {
+    font::draw_text(canvas, right - 6 * static_cast<int>(text::char_count(text)), y, text, colour, outline);
+}
+
+std::string shortened(std::string_view text, size_t size) {
+    if (text.size() <= size) return std::string(text);
+    return std::string(text::first_bytes(text, size - 2)) + "..";
 }
 
 void blit_cover(Canvas& canvas, int x, int y, int w, int h, std::span<const uint32_t> pixels, int source_width,

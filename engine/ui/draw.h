@@ -6,7 +6,9 @@
 #include "engine/ui/colours.h"
 
 #include <cstdint>
+#include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
 namespace ui {
@@ -25,6 +27,11 @@ void draw_panel(Canvas& canvas, int x, int y, int w, int h, int radius, int shad
 
 // In bold, outlined in white.
 void draw_bold_text(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour);
+// The cell of the last character ends before column `right`.
+void draw_right_text(Canvas& canvas, int right, int y, std::string_view text, uint32_t colour,
+                     std::optional<uint32_t> outline = std::nullopt);
+// The text in at most `size` bytes; a longer one ends in "..".
+std::string shortened(std::string_view text, size_t size);
 // Scales a picture until it covers the box, and cuts off what stands over at two sides. Draws nothing when there are
 // fewer pixels than the size says.
 void blit_cover(Canvas& canvas, int x, int y, int w, int h, std::span<const uint32_t> pixels, int source_width,
