@@ -33,6 +33,8 @@ std::optional<size_t> find_game(const Games& games, std::string_view id) {
     return found - games.begin();
 }
 
+fs::path hidden_list(const fs::path& data) { return data / "hidden_builtins.txt"; }
+
 // --- The carts folder ---
 
 std::vector<fs::path> cart_files(const fs::path& folder) {
@@ -132,7 +134,9 @@ std::optional<size_t> ensure_builtin_game(Games& games, std::string_view id, con
         const std::optional<size_t> other_rank = builtin_rank(other->id());
         return other_rank && *other_rank <= *rank;
     });
-    return games.insert(place, std::move(game)) - games.begin();
+    const size_t index = static_cast<size_t>(place - games.begin());
+    games.insert(place, std::move(game));
+    return index;
 }
 
 size_t upsert_cart_game(Games& games, CartRecord record) {
@@ -159,12 +163,6 @@ std::vector<std::string> delete_games(Games& games, std::span<const std::string>
 }
 
 // --- Built-in games that the player removed ---
-
-namespace {
-
-fs::path hidden_list(const fs::path& data) { return data / "hidden_builtins.txt"; }
-
-} // namespace
 
 std::vector<std::string> read_hidden_builtins(const fs::path& data) {
     const std::string list = file::read_text(hidden_list(data)).value_or("");
