@@ -16,6 +16,15 @@ class ScriptHost;
 
 namespace cart {
 
+// Notices that a call ended the stage, whose lists may then be new ones.
+struct StageWatch {
+    const CartGame& game;
+    uint32_t restarts = game.restarts;
+
+    bool restarted() const { return game.restarts != restarts; }
+    bool over() const { return restarted() || game.phase != CartPhase::Play; }
+};
+
 // --- Starting a stage (restart.cpp, mode_setup.cpp) ---
 
 // What the player has to do, as a sentence.

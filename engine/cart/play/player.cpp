@@ -27,8 +27,7 @@ float walking_speed(const CartGame& game) {
     if (!in_run(game)) {
         return game.record.player.speed * (1 + 0.15F * static_cast<float>(game.wave_state.swift_level));
     }
-    const float stride = 0.14F * static_cast<float>(run.card_stacks[STRIDE]) *
-                         (1 + 0.14F * static_cast<float>(run.meta.card_levels[STRIDE]));
+    const float stride = 0.14F * static_cast<float>(run.card_stacks[STRIDE]) * level_factor(run, STRIDE);
     return game.record.player.speed * (1 + stride) * (run.buff == Buff::Haste ? 1.48F : 1.0F);
 }
 

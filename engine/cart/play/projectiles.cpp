@@ -39,19 +39,20 @@ void hit_actor(CartGame& game, const Bolt& bolt, uint32_t actor, Synth& synth) {
 
 // Flies on through as many foes as the bolt can pierce.
 void pass_through_actors(CartGame& game, size_t index, Synth& synth) {
-    const uint32_t restarts = game.restarts;
+    const StageWatch stage{game};
     const size_t count = game.actors.size();
     for (uint32_t i = 0; i < count; ++i) {
         const Bolt bolt = game.projectiles[index]; // a hit can add bolts to the list
         if (!hits_actor(game, bolt, game.actors[i])) continue;
         hit_actor(game, bolt, i, synth);
-        if (game.restarts != restarts) return;
+        if (stage.restarted()) return;
         Bolt& flying = game.projectiles[index];
         if (flying.pierce == 0 || flying.blast_radius > 0) {
             flying.life = 0;
             return;
         }
         --flying.pierce;
+        if (stage.over()) return;
     }
 }
 
@@ -79,12 +80,10 @@ void step_bolt(CartGame& game, size_t index, Synth& synth, float dt) {
 } // namespace
 
 void update_projectiles(CartGame& game, Synth& synth, float dt) {
-    const uint32_t restarts = game.restarts;
+    const StageWatch stage{game};
     const size_t count = game.projectiles.size(); // shards born in this pass fly from the next one on
-    for (size_t i = 0; i < count; ++i) {
-        step_bolt(game, i, synth, dt);
-        if (game.restarts != restarts) return;
-    }
+    for (size_t i = 0; i < count && !stage.over(); ++i) step_bolt(game, i, synth, dt);
+    if (stage.restarted()) return;
     std::erase_if(game.projectiles, [](const Bolt& bolt) { return !(bolt.life > 0); });
 }
 

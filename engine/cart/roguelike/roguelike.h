@@ -31,7 +31,7 @@ struct Kill {
 bool damage_actor(CartGame& game, uint32_t actor, int32_t damage, Synth& synth); // true when killed; may restart
 void hit_enemy(CartGame& game, uint32_t actor, int32_t damage, uint8_t jumps, bool split, Synth& synth); // may restart
 void blast_at(CartGame& game, int32_t damage, Synth& synth, float x, float z, float radius);             // may restart
-void kill_rewards(CartGame& game, const Kill& kill, Synth& synth);
+void kill_rewards(CartGame& game, const Kill& kill, Synth& synth); // may restart
 
 // --- Cards (cards.cpp) ---
 void offer_cards(CartGame& game);

@@ -1,8 +1,8 @@
-// The heroes and the upgrade cards of the survivor run.
+// The heroes, upgrade cards and synergies of the survivor run, and the upgrades of the plain waves.
 #pragma once
 
-#include "engine/render/colour.h"
-#include "engine/save/rogue_meta.h"
+#include "engine/cart/roguelike/run.h"
+#include "engine/figure/outfit.h"
 
 #include <array>
 #include <cstdint>
@@ -21,9 +21,18 @@ struct RogueHero {
     float size;
     float ability_cooldown;
     std::array<RGB, 6> palette; // shirt, stripe, accent, legs, hair, skin
-    std::array<uint8_t, 3> look; // hair, garment, hat
+    std::array<uint8_t, 3> look; // hat, hair, garment
     HeroAbility ability;
 };
+
+constexpr FigurePalette palette_of(const RogueHero& hero) {
+    const auto& [shirt, stripe, accent, legs, hair, skin] = hero.palette;
+    return {shirt, stripe, legs, hair, skin};
+}
+constexpr Outfit outfit_of(const RogueHero& hero) {
+    const auto [hat, hair, garment] = hero.look;
+    return {static_cast<HairStyle>(hair), static_cast<Garment>(garment), static_cast<HatKind>(hat), hero.palette[2]};
+}
 
 inline constexpr std::array<RogueHero, 4> HEROES = {{
     {"VIRA", "ROLL", 0, 4, 5.4F, 1, 0.54F, 1.12F, 2.0F,
@@ -76,4 +85,32 @@ inline constexpr std::array<RogueCard, CARD_COUNT> CARDS = {{
     {"BLOOD CHALICE", "BLOOD", "Kills heal HP", "Slain foes siphon Hearts", 50, 15, {228, 62, 88}, Rarity::Epic},
     {"TWIN BLADES", "DUAL", "Dual whirlwind", "Dual-wield double sweep!", 55, 2, {252, 114, 92}, Rarity::Epic},
     {"PRISM SPLIT", "PRISM", "Shards split", "Hits split into shards", 60, 13, {255, 168, 224}, Rarity::Epic},
+}};
+
+// What every camp level of a card adds to its effect.
+constexpr float level_factor(const RogueRun& run, Card card) {
+    return 1 + 0.14F * static_cast<float>(run.meta.card_levels[card]);
+}
+
+// Synergies by their bit in a run's `synergies`.
+enum class Synergy : uint8_t { Shatterstorm, InfernoBrand, StormBlades, ReaperEdge, ThirdAttack };
+inline constexpr uint32_t SYNERGY_COUNT = 5;
+
+constexpr bool has_synergy(const RogueRun& run, Synergy synergy) {
+    return run.synergies >> static_cast<uint32_t>(synergy) & 1;
+}
+constexpr std::string_view synergy_name(Synergy synergy, const RogueHero& hero) {
+    constexpr std::array<std::string_view, SYNERGY_COUNT> NAMES = {"SHATTERSTORM", "INFERNO BRAND", "STORM BLADES",
+                                                                   "REAPER EDGE", "PRISM BARRAGE"};
+    const bool melee = hero.ability == HeroAbility::Charge;
+    return melee && synergy == Synergy::ThirdAttack ? "BLADE TEMPEST" : NAMES[static_cast<size_t>(synergy)];
+}
+
+// What the plain waves offer, in their base order.
+inline constexpr std::array<UpgradeChoice, 5> UPGRADES = {{
+    {"spread", "3-WAY SPREAD", "Fan bolt shot", "WEAPON", {242, 188, 68}},
+    {"rapid", "RAPID VOLLEY", "-22% fire cd", "SPEED", {96, 198, 232}},
+    {"pierce", "PIERCE BOLTS", "+1 pierce hit", "POWER", {232, 108, 76}},
+    {"orbit", "ORBIT BLADE", "Spinning guard", "SHIELD", {176, 134, 232}},
+    {"swift", "SWIFT BOOTS", "+15% spd +1HP", "SURVIVE", {98, 204, 126}},
 }};

@@ -1,6 +1,7 @@
 // What the rules of the battle share.
 #pragma once
 
+#include "engine/cart/play/play.h"
 #include "engine/cart/tactics/tactics.h"
 
 #include <array>
@@ -10,13 +11,7 @@
 
 namespace tactics {
 
-// Notices that a call ended the stage, whose lists may then be new ones.
-struct StageWatch {
-    const CartGame& game;
-    uint32_t restarts = game.restarts;
-
-    bool over() const { return game.restarts != restarts || game.phase != CartPhase::Play; }
-};
+using cart::StageWatch;
 
 // In the order in which the ways over the board are searched.
 inline constexpr std::array<GridCell, 4> SIDES = {{{1, 0}, {-1, 0}, {0, 1}, {0, -1}}};

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr float TURN = 2 * math::PI;
-constexpr uint8_t STORM_BLADES = 4; // of the run's synergies
 
 // A bolt in flight. Points are named by how far ahead of it they are and by their height above the ground.
 struct Flight {
@@ -98,7 +97,7 @@ namespace cart_render {
 void draw_orbs(const CartGame& game, RenderContext& context) {
     const bool run = game.record.wave_mode == WaveMode::survivor;
     const uint32_t count = run ? game.survivor_run.card_stacks[SHIELD] : game.wave_state.orbit_blades;
-    const bool storm = run && (game.survivor_run.synergies & STORM_BLADES) != 0;
+    const bool storm = run && has_synergy(game.survivor_run, Synergy::StormBlades);
     const float reach = storm ? 2.6F : 2.05F;
     for (uint32_t i = 0; i < count; ++i) {
         const float angle = game.wave_state.orbit_angle + TURN * static_cast<float>(i) / static_cast<float>(count);

@@ -1,0 +1,48 @@
+// What the fights of the wave modes share.
+#pragma once
+
+#include "engine/base/vec.h"
+#include "engine/cart/play/play.h"
+#include "engine/cart/roguelike/tables.h"
+
+#include <cmath>
+
+namespace roguelike {
+
+inline Vec2 player_spot(const CartGame& game) { return {game.player_x, game.player_z}; }
+
+inline bool is_live_foe(const CartGame& game, const Actor& actor) {
+    return actor.alive && !(actor.appear_timer > 0) && game.record.entities[actor.entity].role == EntityRole::foe;
+}
+
+// Calls `visit` with the index of each live foe within the radius. False when a visit ended the stage.
+template <class Visit> bool visit_foes(const CartGame& game, Vec2 centre, float radius, Visit visit) {
+    const cart::StageWatch stage{game};
+    const size_t count = game.actors.size();
+    for (uint32_t i = 0; i < count; ++i) {
+        const Actor& actor = game.actors[i];
+        if (!is_live_foe(game, actor) || !(length(Vec2{actor.x, actor.z} - centre) <= radius)) continue;
+        visit(i);
+        if (stage.over()) return false;
+    }
+    return true;
+}
+
+// As far as the ground lets it; from closer than `nearest` the push is weaker (hits.cpp).
+void push_from_player(CartGame& game, uint32_t actor, float distance, float nearest = 0.01F);
+
+inline void add_ring(CartGame& game, Vec2 centre, float radius, float seconds, RGB colour) {
+    game.survivor_run.rings.push_back({centre.x, centre.y, radius, seconds, seconds, colour});
+}
+
+// Sends a bolt off in a direction, from a little ahead of where it is shot.
+inline void launch(CartGame& game, Vec2 from, float angle, float ahead, float speed, Bolt bolt) {
+    const Vec2 way{std::cos(angle), std::sin(angle)};
+    bolt.x = from.x + ahead * way.x;
+    bolt.z = from.y + ahead * way.y;
+    bolt.vx = speed * way.x;
+    bolt.vz = speed * way.y;
+    game.projectiles.push_back(bolt);
+}
+
+} // namespace roguelike
