@@ -7,13 +7,15 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 
 namespace {
 
 enum HeroIndex : uint32_t { VIRA, GORM, SERA, TARO };
 
-constexpr const char* ARENA = R"({"auto_scene": false, "arena": {"width": 40, "height": 40},
-    "entities": [{"name": "Imp", "role": "foe", "count": 1, "size": 0.5, "points": 10, "speed": 2}])";
+constexpr const char* ARENA = R"({"auto_scene": false, "arena": {"half_w": 20, "half_h": 20},
+    "entities": [{"name": "Imp", "role": "foe", "count": 1, "size": 0.5, "points": 10, "speed": 2,
+        "move": "chase"}])";
 
 // A run on an empty field; the cart's only entity is a foe.
 struct Fight {
@@ -47,6 +49,14 @@ struct Fight {
         roguelike::hit_enemy(game, foe, damage, 0, split, synth);
     }
     int32_t lost(uint32_t foe) const { return game.actors[foe].max_hp - game.actors[foe].hit_points; }
+    float bearing_of_nearest() const {
+        Vec2 nearest{1000, 0};
+        for (const Actor& actor : game.actors) {
+            const Vec2 way{actor.x - game.player_x, actor.z - game.player_z};
+            if (actor.alive && length(way) < length(nearest)) nearest = way;
+        }
+        return std::atan2(nearest.y, nearest.x);
+    }
     float bearing(size_t bolt) const { return std::atan2(game.projectiles[bolt].vz, game.projectiles[bolt].vx); }
 };
 
@@ -60,21 +70,12 @@ TEST(SurvivorFight, EveryHeroClearsAWave) {
             fight.add_foe(9 * std::cos(angle), 9 * std::sin(angle), 6);
         }
         CartGame& game = fight.game;
-        game.lives = 100;
         constexpr float DT = 1 / 30.0F;
-        int frames = 0;
-        for (; frames < 1800 && game.defeated < 8; ++frames) {
-            const Actor* target = nullptr;
-            for (const Actor& actor : game.actors) {
-                if (actor.alive && (!target || std::hypot(actor.x, actor.z) < std::hypot(target->x, target->z))) {
-                    target = &actor;
-                }
-            }
+        for (float time = 0; time < 60 && game.defeated < 8; time += DT) {
+            game.player_x = 5 * std::cos(time); // always on the run
+            game.player_z = 5 * std::sin(time);
             game.attack_cooldown -= DT;
-            if (!(game.attack_cooldown > 0)) {
-                roguelike::hero_attack(game, fight.synth,
-                                       std::atan2(target->z - game.player_z, target->x - game.player_x));
-            }
+            if (!(game.attack_cooldown > 0)) roguelike::hero_attack(game, fight.synth, fight.bearing_of_nearest());
             cart::update_projectiles(game, fight.synth, DT);
             cart::update_actors(game, {}, fight.synth, DT);
         }
@@ -246,7 +247,7 @@ TEST(SurvivorFight, TheChaliceHealsToTwoHeartsOverTheHeros) {
 
 // The event of a defeat can win the stage in the middle of an attack.
 TEST(SurvivorFight, AWinInTheMiddleOfAnAttackEndsIt) {
-    const std::string win = R"(, "rules": [{"when": "defeat", "target": "Imp", "do": "win"}])";
+    const std::string win = R"(, "logic": [{"when": "defeat", "of": "Imp", "do": "win"}])";
     const std::string next = R"(, "levels": [{"auto_scene": false, "entities": [{"name": "Gem", "count": 1}]}])";
     const std::function<void(Fight&)> attacks[] = {
         [](Fight& fight) { roguelike::hero_attack(fight.game, fight.synth, 0); },

@@ -243,7 +243,7 @@ TEST(Tactics, AUnitThatJoinsLaterCanKeepWatch) {
 
 // The lists of the running stage are replaced in the middle of a blow.
 TEST(Tactics, ARuleCanWinTheStageInTheMiddleOfAnAttack) {
-    Battle battle(KNIGHT_AND_ORC, "", R"(, "rules": [{"when": "defeat", "of": "Orc", "do": "win"}])");
+    Battle battle(KNIGHT_AND_ORC, "", R"(, "logic": [{"when": "defeat", "of": "Orc", "do": "win"}])");
     battle.game.stages.push_back(battle.game.stages[0]);
     battle.game.stages.push_back(battle.game.stages[0]);
     battle.place(1, 2, 2);
