@@ -6,8 +6,12 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
+#include <cstdlib>
+#include <filesystem>
 #include <functional>
+#include <unistd.h>
 
 namespace {
 
@@ -49,42 +53,47 @@ struct Fight {
         roguelike::hit_enemy(game, foe, damage, 0, split, synth);
     }
     int32_t lost(uint32_t foe) const { return game.actors[foe].max_hp - game.actors[foe].hit_points; }
-    float bearing_of_nearest() const {
-        Vec2 nearest{1000, 0};
-        for (const Actor& actor : game.actors) {
-            const Vec2 way{actor.x - game.player_x, actor.z - game.player_z};
-            if (actor.alive && length(way) < length(nearest)) nearest = way;
-        }
-        return std::atan2(nearest.y, nearest.x);
-    }
     float bearing(size_t bolt) const { return std::atan2(game.projectiles[bolt].vz, game.projectiles[bolt].vx); }
 };
 
 } // namespace
 
-TEST(SurvivorFight, EveryHeroClearsAWave) {
-    for (uint32_t hero = 0; hero < HEROES.size(); ++hero) {
-        Fight fight(hero);
-        for (int i = 0; i < 8; ++i) {
-            const auto angle = static_cast<float>(i);
-            fight.add_foe(9 * std::cos(angle), 9 * std::sin(angle), 6);
+TEST(SurvivorFight, HeroesClearAWaveAndTakeACard) {
+    const std::string saves = testing::TempDir() + "keplow-fight-" + std::to_string(::getpid());
+    setenv("KEPLOW_SAVE_DIR", saves.c_str(), 1);
+    constexpr std::array<HeldButtons, 4> ROUND = {{{.left = true}, {.up = true}, {.right = true}, {.down = true}}};
+    for (const uint32_t hero : {VIRA, GORM}) {
+        CartGame game(cart::load_cart(std::string(ARENA) + R"(, "wave_mode": "survivor", "wave_size": 4,
+            "high_score": false, "player": {"action": "shoot"}})").value());
+        RenderContext context{12, 1.05F, -0.32F};
+        Synth synth;
+        Buttons buttons;
+        const auto frame = [&](HeldButtons held) {
+            buttons.previous = buttons.held;
+            buttons.held = held;
+            game.rebake = false; // no pictures here
+            game.update(context, buttons, synth, 1 / 30.0F);
+        };
+        game.survivor_run.hero = hero;
+        roguelike::apply_hero(game);
+        game.phase = CartPhase::Play;
+        for (uint32_t i = 0; i < 1800 && game.phase == CartPhase::Play; ++i) {
+            HeldButtons held = ROUND[i / 30 % 4];
+            held.a = i % 60 == 0;
+            frame(held);
         }
-        CartGame& game = fight.game;
-        constexpr float DT = 1 / 30.0F;
-        for (float time = 0; time < 60 && game.defeated < 8; time += DT) {
-            game.player_x = 5 * std::cos(time); // always on the run
-            game.player_z = 5 * std::sin(time);
-            game.attack_cooldown -= DT;
-            if (!(game.attack_cooldown > 0)) roguelike::hero_attack(game, fight.synth, fight.bearing_of_nearest());
-            cart::update_projectiles(game, fight.synth, DT);
-            cart::update_actors(game, {}, fight.synth, DT);
-        }
-        EXPECT_EQ(game.defeated, 8U) << hero;
-        EXPECT_GE(game.score, 80U) << hero;
+        ASSERT_EQ(game.phase, CartPhase::Draft) << hero;
+        EXPECT_EQ(game.defeated, 4U) << hero;
+        frame({.a = true});
+        EXPECT_EQ(game.phase, CartPhase::Play) << hero;
+        EXPECT_EQ(game.wave, 2U) << hero;
+        EXPECT_EQ(roguelike::owned_cards(game.survivor_run).size(), 1U) << hero;
     }
+    unsetenv("KEPLOW_SAVE_DIR");
+    std::filesystem::remove_all(saves);
 }
 
-TEST(SurvivorFight, HastePicksUpToALimit) {
+TEST(SurvivorFight, HasteShortensTheRestUpToALimit) {
     Fight fight(VIRA);
     roguelike::hero_attack(fight.game, fight.synth, 0);
     EXPECT_FLOAT_EQ(fight.game.attack_cooldown, 0.54F);
