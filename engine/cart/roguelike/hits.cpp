@@ -5,7 +5,6 @@
 #include "engine/cart/roguelike/fight.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 
