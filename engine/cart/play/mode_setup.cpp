@@ -116,11 +116,7 @@ void set_up_waves(CartGame& game) {
         .boss_timer = 2.2F,
         .upgrade_choices = {},
     };
-    for (Actor& actor : game.actors) {
-        if (game.record.entities[actor.entity].role != EntityRole::foe) continue;
-        actor.alive = false;
-        actor.respawn_timer = -1;
-    }
+    dismiss_foes(game);
     game.message = game.record.wave_mode == WaveMode::survivor
                        ? text::format("{} · Wave 1", roguelike::act_title(game))
                        : text::format("WAVE 1 · Monsters approaching! ({} left)", game.record.wave_size);
@@ -146,7 +142,25 @@ void start_survivor_run(CartGame& game) {
     game.message = "CAMPFIRE · Choose Hero · X Armory";
 }
 
-// --- Rooms and deliveries ---
+// --- Deliveries ---
+
+void set_up_courier(CartGame& game) {
+    CourierState state;
+    state.boat_x = state.depot_x = game.record.player.x;
+    state.boat_z = state.depot_z = game.record.player.y;
+    game.courier_state = state;
+    modes::pick_next_delivery(game);
+}
+
+} // namespace
+
+void dismiss_foes(CartGame& game) {
+    for (Actor& actor : game.actors) {
+        if (game.record.entities[actor.entity].role != EntityRole::foe) continue;
+        actor.alive = false;
+        actor.respawn_timer = -1;
+    }
+}
 
 void set_up_rooms(CartGame& game) {
     const size_t rooms = game.record.interiors.size();
@@ -158,16 +172,6 @@ void set_up_rooms(CartGame& game) {
     state.room_rule_timers.resize(rooms);
     game.interior_state = std::move(state);
 }
-
-void set_up_courier(CartGame& game) {
-    CourierState state;
-    state.boat_x = state.depot_x = game.record.player.x;
-    state.boat_z = state.depot_z = game.record.player.y;
-    game.courier_state = state;
-    modes::pick_next_delivery(game);
-}
-
-} // namespace
 
 void set_up_modes(CartGame& game, bool keep_lives) {
     set_up_tactics(game);

@@ -30,8 +30,16 @@ struct StageWatch {
 // What the player has to do, as a sentence.
 std::string goal_text(const CartRecord& record);
 Actor make_actor(CartGame& game, uint32_t entity, float x, float z, float height);
+// At the start position of the record, at rest.
+void place_player(CartGame& game);
+// The actors of every entity definition, behind those that are there.
+void place_actors(CartGame& game);
 // Prepares the mode that the stage asks for: board, waves, run, rooms, courier, cricket.
 void set_up_modes(CartGame& game, bool keep_lives);
+// In the wave modes the waves bring the foes: those that the stage places stay away.
+void dismiss_foes(CartGame& game);
+// Forgets what happened in the rooms.
+void set_up_rooms(CartGame& game);
 // A spawned or revived actor of a tactics cart becomes a unit with hit points on a free cell, or is switched off.
 void place_tactics_unit(CartGame& game, uint32_t actor);
 

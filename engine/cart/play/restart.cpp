@@ -12,24 +12,6 @@ namespace {
 
 constexpr size_t ERROR_BANNER_CHARS = 60;
 
-void place_player(CartGame& game) {
-    const CartPlayer& player = game.record.player;
-    game.player_x = player.x;
-    game.player_z = player.y;
-    game.player_y = cart::ground_height(game, player.x, player.y);
-    game.player_walk = {0, 0, -math::PI / 2};
-    game.player_vx = 0;
-    game.player_vz = 0;
-    game.jump_height = 0;
-    game.jump_speed = 0;
-    game.action_buffer = 0;
-    game.swing_timer = 0;
-    game.hurt_timer = 0;
-    game.dash_timer = 0;
-    game.dash_cooldown = 0;
-    game.attack_cooldown = 0;
-}
-
 void clear_stage(CartGame& game) {
     game.projectiles.clear();
     game.particles.clear();
@@ -72,17 +54,6 @@ Vec3 random_start(CartGame& game) {
         }
     }
     return {};
-}
-
-void place_actors(CartGame& game) {
-    for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
-        const CartEntity& entity = game.record.entities[i];
-        for (uint32_t j = 0; j < entity.count; ++j) {
-            const Vec3 spot = j < entity.positions.size() ? entity.positions[j] : random_start(game);
-            const float height = std::fmax(cart::ground_height(game, spot.x, spot.y), spot.z);
-            game.actors.push_back(cart::make_actor(game, i, spot.x, spot.y, height));
-        }
-    }
 }
 
 void clear_script_state(CartGame& game) {
@@ -128,11 +99,11 @@ std::string_view first_name(const CartRecord& record, EntityRole role) {
 
 void CartGame::restart(bool keep_lives) {
     ++restarts;
-    place_player(*this);
+    cart::place_player(*this);
     lives = keep_lives ? std::min(record.player.lives, lives + 1) : record.player.lives;
     clear_stage(*this);
     seed_chances(*this);
-    place_actors(*this);
+    cart::place_actors(*this);
 
     phase = !keep_lives && record.intro ? CartPhase::Intro : CartPhase::Play;
     const std::string goal = cart::goal_text(record);
@@ -163,6 +134,35 @@ std::string goal_text(const CartRecord& record) {
     case GoalKind::script: break;
     }
     return record.goal_text;
+}
+
+void place_player(CartGame& game) {
+    const CartPlayer& player = game.record.player;
+    game.player_x = player.x;
+    game.player_z = player.y;
+    game.player_y = ground_height(game, player.x, player.y);
+    game.player_walk = {0, 0, -math::PI / 2};
+    game.player_vx = 0;
+    game.player_vz = 0;
+    game.jump_height = 0;
+    game.jump_speed = 0;
+    game.action_buffer = 0;
+    game.swing_timer = 0;
+    game.hurt_timer = 0;
+    game.dash_timer = 0;
+    game.dash_cooldown = 0;
+    game.attack_cooldown = 0;
+}
+
+void place_actors(CartGame& game) {
+    for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
+        const CartEntity& entity = game.record.entities[i];
+        for (uint32_t j = 0; j < entity.count; ++j) {
+            const Vec3 spot = j < entity.positions.size() ? entity.positions[j] : random_start(game);
+            const float height = std::fmax(ground_height(game, spot.x, spot.y), spot.z);
+            game.actors.push_back(make_actor(game, i, spot.x, spot.y, height));
+        }
+    }
 }
 
 Actor make_actor(CartGame& game, uint32_t entity, float x, float z, float height) {

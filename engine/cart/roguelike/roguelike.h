@@ -40,7 +40,7 @@ std::vector<uint32_t> owned_cards(const RogueRun& run);
 std::vector<uint32_t> armory_cards(const RogueRun& run);
 
 // --- Run and progress (run.cpp) ---
-void begin_next_wave(CartGame& game, Synth& synth); // may change the act
+void begin_next_wave(CartGame& game, Synth& synth); // may restart, or enter the next act
 std::string act_title(const CartGame& game);
 void save_meta_progress(CartGame& game);
 
