@@ -8,15 +8,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <limits>
 
 namespace modes {
 
 using cart::StageWatch;
 
 namespace {
-
-constexpr float ANYWHERE = std::numeric_limits<float>::infinity();
 
 constexpr uint32_t FIRE = colour::pixel(255, 134, 48);
 constexpr uint32_t COIN_COLOUR = colour::pixel(255, 228, 78);
@@ -297,8 +294,8 @@ void attack(CartGame& game, const Actor& boss, Synth& synth) {
     for (uint32_t i = 0; i < count; ++i) {
         const auto k = static_cast<float>(i);
         const auto n = static_cast<float>(count);
-        const float angle =
-            attack.spread > 0 ? aim + attack.spread * (k - (n - 1) / 2) : attack.spin * game.clock + 2 * math::PI * k / n;
+        const float angle = attack.spread > 0 ? aim + attack.spread * (k - (n - 1) / 2)
+                                              : attack.spin * game.clock + 2 * math::PI * k / n;
         roguelike::launch(game, {boss.x, boss.z}, angle, 0.85F, attack.speed,
                           {.life = attack.life, .damage = 1, .hostile = true});
     }

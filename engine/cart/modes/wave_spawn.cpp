@@ -18,8 +18,6 @@ constexpr size_t ACTOR_LIMIT = 44;
 constexpr uint32_t BOSS_COLOUR = colour::pixel(255, 224, 72);
 constexpr uint32_t DUST = colour::pixel(226, 206, 174);
 
-bool in_run(const CartGame& game) { return game.record.wave_mode == WaveMode::survivor; }
-
 // --- Who comes ---
 
 struct Newcomer {

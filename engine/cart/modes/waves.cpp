@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <limits>
 #include <optional>
 
 namespace modes {
@@ -20,8 +19,6 @@ constexpr float TURN = 6.28318F;
 constexpr size_t BLADE_LIMIT = 9;
 constexpr uint32_t CHOICES = 3;
 constexpr uint32_t CLEAR_COLOUR = colour::pixel(136, 242, 168);
-
-bool in_run(const CartGame& game) { return game.record.wave_mode == WaveMode::survivor; }
 
 // --- Orbiting blades ---
 
@@ -49,7 +46,6 @@ void update_blades(CartGame& game, Synth& synth, float dt) {
         const float at = angle + static_cast<float>(i) * TURN / static_cast<float>(count);
         blades[i] = roguelike::player_spot(game) + Vec2{std::cos(at), std::sin(at)} * radius;
     }
-    constexpr float ANYWHERE = std::numeric_limits<float>::infinity();
     roguelike::visit_foes(game, {}, ANYWHERE, [&](uint32_t index) {
         const Actor& foe = game.actors[index];
         if (foe.telegraph_timer > 0) return; // struck a moment ago

@@ -1,0 +1,112 @@
+#include "engine/cart/roguelike/roguelike.h"
+#include "engine/save/scores.h"
+#include "tests/cart/wave_arena.h"
+
+namespace {
+
+constexpr std::string_view THREE_ACTS = R"("wave_size": 6, "levels": [
+    {"title": "Lotus", "intro": {"lines": ["Who goes there?"]}, "entities": [{"name": "Wolf", "role": "foe"}],
+     "logic": [{"when": "time", "at": 3, "do": "cheer"}, {"when": "time", "at": 5, "do": "cheer"}]},
+    {"title": "Sea"}])";
+
+} // namespace
+
+using RogueProgress = WaveArena;
+
+TEST_F(RogueProgress, GoesFromWaveToWaveAndActToAct) {
+    struct Row {
+        uint32_t stage;
+        uint32_t wave;
+        uint32_t next_stage;
+        uint32_t spawns;
+        uint32_t elites;
+        std::string_view message;
+    };
+    for (const Row& row : {
+             Row{0, 1, 0, 12, 1, "ACT I · SUN CITADEL · Wave 2"},
+             Row{0, 7, 0, 14, 2, "BOSS WAVE 8 · SUNSTONE BEHEMOTH"},
+             Row{0, 8, 1, 33, 2, "ACT II · LOTUS TEMPLE · Wave 9"},
+             Row{1, 15, 1, 22, 3, "BOSS WAVE 16 · LOTUS HYDRA"},
+             Row{1, 16, 2, 44, 3, "ACT III · ACROPOLIS · Wave 17"},
+             Row{2, 23, 2, 24, 3, "BOSS WAVE 24 · AEGEAN LEVIATHAN"},
+         }) {
+        CartGame game = play("survivor", THREE_ACTS);
+        game.stage = row.stage;
+        game.wave = row.wave;
+        game.lives = 3;
+        roguelike::begin_next_wave(game, synth);
+        EXPECT_EQ(game.wave, row.wave + 1);
+        EXPECT_EQ(game.stage, row.next_stage) << row.wave;
+        EXPECT_EQ(game.wave_state.spawns_left, row.spawns) << row.wave;
+        EXPECT_EQ(game.survivor_run.elites_left, row.elites) << row.wave;
+        EXPECT_EQ(game.message, row.message);
+        EXPECT_EQ(game.lives, row.stage == row.next_stage ? 3U : 4U);
+    }
+}
+
+TEST_F(RogueProgress, EntersAnActAsANewStageWithTheSameHero) {
+    CartGame game = play("survivor", THREE_ACTS);
+    game.wave = 8;
+    game.intro_line = 9;
+    game.lives = 6;
+    game.survivor_run.crate_kind = Buff::Fury;
+    const uint32_t restarts = game.restarts;
+    roguelike::begin_next_wave(game, synth);
+    EXPECT_EQ(game.record.title, "Lotus");
+    EXPECT_EQ(game.phase, CartPhase::Intro);
+    EXPECT_EQ(game.intro_line, 0U);
+    EXPECT_EQ(game.rule_timers, std::vector<float>(2, 0));
+    EXPECT_NE(game.restarts, restarts);
+    EXPECT_TRUE(game.rebake);
+    EXPECT_EQ(game.lives, 6U); // Vira's four hearts and two
+    EXPECT_EQ(game.record.player.speed, 5.4F);
+    EXPECT_EQ(game.survivor_run.crate_kind, Buff::None);
+    EXPECT_FALSE(game.actors.empty());
+    EXPECT_TRUE(std::ranges::none_of(game.actors, &Actor::alive));
+}
+
+TEST_F(RogueProgress, LightsAFlameForEachHeroAndOpensTheSealAtTheThird) {
+    struct Row {
+        uint8_t flames;
+        uint32_t hero;
+        uint8_t lit;
+        bool is_new;
+        bool seal;
+    };
+    for (const Row& row : {Row{0, 0, 1, true, false}, Row{1, 0, 1, false, false}, Row{1, 3, 9, true, false},
+                           Row{3, 2, 7, true, true}, Row{7, 1, 7, false, true}}) {
+        CartGame game = play("survivor");
+        game.wave = 24;
+        game.survivor_run.meta.flames = row.flames;
+        game.survivor_run.hero = row.hero;
+        roguelike::begin_next_wave(game, synth);
+        EXPECT_EQ(game.survivor_run.new_flame, row.is_new);
+        EXPECT_EQ(save::read_rogue_progress(folder, game.id())->flames, row.lit);
+        EXPECT_EQ(game.phase, row.seal ? CartPhase::Play : CartPhase::Won);
+        EXPECT_EQ(game.wave, row.seal ? 25U : 24U);
+        if (!row.seal) continue;
+        EXPECT_EQ(game.wave_state.spawns_left, 14U);
+        roguelike::begin_next_wave(game, synth);
+        EXPECT_EQ(game.phase, CartPhase::Won);
+        EXPECT_TRUE(game.survivor_run.true_ending_reached);
+        EXPECT_TRUE(save::read_rogue_progress(folder, game.id())->true_ending);
+    }
+}
+
+TEST_F(RogueProgress, StaysInMemoryWhileItCannotBeWritten) {
+    CartGame game = play("survivor");
+    std::filesystem::create_directories(folder.parent_path());
+    std::ofstream(folder) << "a file where the folder should be";
+    game.survivor_run.meta.coins = 70;
+    testing::internal::CaptureStderr();
+    roguelike::save_meta_progress(game);
+    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("[save] rogue progress: "));
+    cart::restart_run(game);
+    EXPECT_EQ(game.survivor_run.meta.coins, 70U);
+
+    std::filesystem::remove(folder);
+    roguelike::save_meta_progress(game);
+    cart::restart_run(game);
+    EXPECT_FALSE(game.survivor_run.unsaved);
+    EXPECT_EQ(game.survivor_run.meta.coins, 70U);
+}
