@@ -26,6 +26,17 @@ void draw_framed_panel(Canvas& canvas, int32_t x0, int32_t y0, int32_t x1, int32
 void draw_card_frame(Canvas& canvas, int32_t x0, int32_t y0, int32_t x1, int32_t y1, bool selected, uint32_t border);
 void draw_card_badge(Canvas& canvas, int32_t cx, int32_t cy, uint32_t card, uint32_t colour, uint8_t rarity);
 void draw_card_icon(Canvas& canvas, int32_t cx, int32_t cy, uint32_t card, uint32_t colour, bool lit); // icons.cpp
+// Characters of 11 x 11 pixels around (cx, cy): '#' is the main colour, 'o' the highlight, '.' leaves the canvas.
+using PixelIcon = std::array<std::string_view, 11>;
+void draw_pixel_icon(Canvas& canvas, int32_t cx, int32_t cy, const PixelIcon& icon, uint32_t main, uint32_t highlight);
+// A disc whose pixels further than the square root of `inside_square` from its centre are a ring.
+struct RingedDisc {
+    int32_t radius;
+    int32_t inside_square;
+    uint32_t ring;
+    uint32_t inside;
+};
+void draw_ringed_disc(Canvas& canvas, int32_t cx, int32_t cy, const RingedDisc& disc);
 void draw_flame(Canvas& canvas, int32_t cx, int32_t cy, bool lit);
 void draw_flame_counter(Canvas& canvas, int32_t x, int32_t y, uint32_t count);
 void draw_padlock(Canvas& canvas, int32_t cx, int32_t cy, bool affordable);
