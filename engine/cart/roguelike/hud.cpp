@@ -1,0 +1,124 @@
+// What a player of a survivor run sees over the fight. It stays clear of the middle of the picture.
+#include "engine/base/number.h"
+#include "engine/base/text.h"
+#include "engine/cart/play/play.h"
+#include "engine/cart/roguelike/draw.h"
+#include "engine/cart/roguelike/roguelike.h"
+#include "engine/cart/roguelike/tables.h"
+#include "engine/render/colour.h"
+#include "engine/render/render_context.h"
+#include "engine/ui/draw.h"
+#include "engine/ui/font.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace roguelike {
+namespace {
+
+struct BuffStyle {
+    std::string_view name;
+    uint32_t colour;
+};
+constexpr std::array<BuffStyle, 4> BUFFS = {{
+    {"FURY", colour::pixel(252, 134, 58)},
+    {"AEGIS", colour::pixel(246, 214, 84)},
+    {"HASTE", colour::pixel(96, 232, 164)},
+    {"PULSE", colour::pixel(168, 138, 252)},
+}};
+const BuffStyle& style_of(Buff buff) { return BUFFS[static_cast<size_t>(buff) % BUFFS.size()]; }
+
+int32_t text_advance(std::string_view line) { return 6 * static_cast<int32_t>(text::char_count(line)); }
+
+void draw_status(const RogueRun& run, Canvas& canvas) {
+    draw_framed_panel(canvas, 76, 4, 174, 21, colour::pixel(196, 162, 74), colour::pixel(24, 22, 34), 0, 0);
+    draw_coin(canvas, 86, 12);
+    const std::string line = text::format("{} · {}", run.meta.coins, hero_row(run.hero).name);
+    draw_shadowed_text(canvas, 94, 9, line, colour::pixel(255, 228, 88));
+}
+
+void draw_buff(const RogueRun& run, Canvas& canvas) {
+    if (run.buff == Buff::None) return;
+    const BuffStyle& buff = style_of(run.buff);
+    const std::string line = text::format("{} {:1.0}s", buff.name, std::ceil(run.buff_time));
+    const int32_t width = std::min(10 + text_advance(line), FRAME_WIDTH - 181);
+    ui::fill_rect_plain(canvas, 181, 7, width, 12, colour::pixel(72, 66, 82));
+    ui::fill_rect_plain(canvas, 182, 8, width - 2, 10, colour::pixel(30, 28, 38));
+    font::draw_text(canvas, 186, 9, line, buff.colour);
+}
+
+void draw_ability(const RogueRun& run, Canvas& canvas) {
+    constexpr int32_t RIGHT = 354;
+    const RogueHero& hero = hero_row(run.hero);
+    const bool ready = !(run.ability_cooldown_left > 0);
+    const std::string line = ready ? text::format("[A] {}", hero.ability_name)
+                                   : text::format("[A] {:.1}s", run.ability_cooldown_left);
+    const int32_t left = RIGHT - std::max(14 + text_advance(line), 66);
+    const uint32_t border = ready ? colour::pixel(hero.palette[0]) : colour::pixel(86, 84, 102);
+    draw_framed_panel(canvas, std::max(left, 0), 4, RIGHT, 21, border, colour::pixel(22, 20, 32), 0, 0);
+    draw_shadowed_text(canvas, left + 7, 9, line, ready ? colour::pixel(255, 244, 188) : colour::pixel(156, 154, 174));
+}
+
+// --- Boss ---
+
+std::string_view boss_name(uint32_t wave) {
+    switch (wave) {
+    case 8: return "SUNSTONE BEHEMOTH";
+    case 16: return "LOTUS HYDRA";
+    case 24: return "AEGEAN LEVIATHAN";
+    case 25: return "THE ECLIPSE HEART";
+    default: return "ECLIPSE BOSS";
+    }
+}
+
+void draw_health_bar(Canvas& canvas, int32_t health, int32_t max_health) {
+    constexpr int32_t LEFT = 67, TOP = 37, WIDTH = 226, HEIGHT = 5;
+    const float part = std::min(static_cast<float>(health) / static_cast<float>(max_health), 1.0F);
+    const int32_t filled = num::round_to_i32(part * float{WIDTH});
+    ui::fill_rect_plain(canvas, LEFT, TOP, WIDTH, HEIGHT, colour::pixel(54, 34, 42));
+    ui::fill_rect_plain(canvas, LEFT, TOP, filled, 1, colour::pixel(252, 142, 98));
+    ui::fill_rect_plain(canvas, LEFT, TOP + 1, filled, HEIGHT - 1, colour::pixel(224, 52, 62));
+    ui::fill_rect_plain(canvas, LEFT + WIDTH / 2, TOP, 1, HEIGHT, colour::pixel(255, 232, 128)); // half: it gets enraged
+}
+
+void draw_boss(const CartGame& game, Canvas& canvas) {
+    const auto boss = std::ranges::find_if(
+        game.actors, [](const Actor& actor) { return actor.alive && actor.big && actor.appear_timer <= 0; });
+    if (boss == game.actors.end()) return;
+
+    const uint32_t border = game.wave_state.boss_enraged ? colour::pixel(255, 92, 92) : colour::pixel(248, 198, 78);
+    draw_framed_panel(canvas, 60, 24, 300, 46, border, colour::pixel(24, 16, 26), 0, 0);
+    const int32_t health = std::max(boss->hit_points, 0), max_health = std::max(boss->max_hp, 1);
+    const std::string line = text::format("{}  {}/{}", boss_name(game.wave), health, max_health);
+    draw_shadowed_text(canvas, centred(0, FRAME_WIDTH, line), 27, line, colour::pixel(255, 232, 118));
+    draw_health_bar(canvas, health, max_health);
+}
+
+// --- Supply crate ---
+
+void draw_crate_label(const CartGame& game, RenderContext& context) {
+    const RogueRun& run = game.survivor_run;
+    if (run.crate_kind == Buff::None || !(run.crate_height <= 0.05F)) return;
+
+    const bool opening = run.crate_progress > 0.02F;
+    const std::string line = opening ? text::format("{}%", num::round_to_i32(run.crate_progress * 100)) : "CRATE";
+    const uint32_t colour = opening ? colour::pixel(136, 250, 168) : style_of(run.crate_kind).colour;
+    const float height = cart::ground_height(game, run.crate_x, run.crate_z) + 1.8F;
+    const Projected at = context.project(run.crate_x, run.crate_z, height);
+    const int32_t half = text_advance(line) / 2;
+    const int32_t x = num::clamp(num::to_i32(at.x), 4 + half, 356 - half) - half;
+    const int32_t y = num::clamp(num::to_i32(at.y), 28, 270) - 8;
+    draw_shadowed_text(context.frame_colour, x, y, line, colour);
+}
+
+} // namespace
+
+void draw_hud(const CartGame& game, RenderContext& context) {
+    draw_status(game.survivor_run, context.frame_colour);
+    draw_buff(game.survivor_run, context.frame_colour);
+    draw_ability(game.survivor_run, context.frame_colour);
+    draw_boss(game, context.frame_colour);
+    draw_crate_label(game, context);
+}
+
+} // namespace roguelike
