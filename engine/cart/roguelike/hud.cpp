@@ -1,4 +1,4 @@
-// What a player of a survivor run sees over the fight. It stays clear of the middle of the picture.
+// What a survivor run shows over the fight: coins and hero, supplies, the ability and the boss.
 #include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "engine/cart/play/play.h"
@@ -78,7 +78,8 @@ void draw_health_bar(Canvas& canvas, int32_t health, int32_t max_health) {
     ui::fill_rect_plain(canvas, LEFT, TOP, WIDTH, HEIGHT, colour::pixel(54, 34, 42));
     ui::fill_rect_plain(canvas, LEFT, TOP, filled, 1, colour::pixel(252, 142, 98));
     ui::fill_rect_plain(canvas, LEFT, TOP + 1, filled, HEIGHT - 1, colour::pixel(224, 52, 62));
-    ui::fill_rect_plain(canvas, LEFT + WIDTH / 2, TOP, 1, HEIGHT, colour::pixel(255, 232, 128)); // half: it gets enraged
+    // At half its health a boss gets enraged.
+    ui::fill_rect_plain(canvas, LEFT + WIDTH / 2, TOP, 1, HEIGHT, colour::pixel(255, 232, 128));
 }
 
 void draw_boss(const CartGame& game, Canvas& canvas) {
