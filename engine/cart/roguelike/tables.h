@@ -20,18 +20,18 @@ struct RogueHero {
     float fire_interval;
     float size;
     float ability_cooldown;
-    std::array<RGB, 6> palette; // shirt, stripe, accent, legs, hair, skin
+    std::array<RGB, 6> palette; // accent, shirt, stripe, legs, hair, skin
     std::array<uint8_t, 3> look; // hat, hair, garment
     HeroAbility ability;
 };
 
 constexpr FigurePalette palette_of(const RogueHero& hero) {
-    const auto& [shirt, stripe, accent, legs, hair, skin] = hero.palette;
-    return {shirt, stripe, legs, hair, skin};
+    const auto& p = hero.palette;
+    return {p[1], p[2], p[3], p[4], p[5]};
 }
 constexpr Outfit outfit_of(const RogueHero& hero) {
     const auto [hat, hair, garment] = hero.look;
-    return {static_cast<HairStyle>(hair), static_cast<Garment>(garment), static_cast<HatKind>(hat), hero.palette[2]};
+    return {static_cast<HairStyle>(hair), static_cast<Garment>(garment), static_cast<HatKind>(hat), hero.palette[0]};
 }
 
 inline constexpr std::array<RogueHero, 4> HEROES = {{
@@ -49,6 +49,10 @@ inline constexpr std::array<RogueHero, 4> HEROES = {{
      {3, 5, 3}, HeroAbility::KegHop},
 }};
 constexpr const RogueHero& hero_row(uint32_t hero) { return HEROES[hero % HEROES.size()]; }
+
+// Where each sits around the campfire.
+inline constexpr std::array<float, HEROES.size()> CAMP_ANGLES = {2.78F, 1.24F, -0.42F, -1.94F};
+inline constexpr float CAMP_RADIUS = 3.65F;
 
 // Cards by their place in the table.
 enum Card : uint8_t {
