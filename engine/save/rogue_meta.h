@@ -5,6 +5,7 @@
 #include <cstdint>
 
 inline constexpr int CARD_COUNT = 16;
+inline constexpr uint8_t CARD_LEVEL_LIMIT = 5;
 
 struct RogueMeta {
     std::array<uint8_t, CARD_COUNT> card_levels{}; // camp level of each card, 0 to 5

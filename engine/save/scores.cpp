@@ -14,7 +14,6 @@ namespace {
 
 constexpr uint32_t FIRST_CARDS = 0x13FF; // always in the pool
 constexpr uint8_t LAST_HERO = 3;
-constexpr uint8_t CARD_LEVEL_LIMIT = 5;
 
 template <class Int>
 std::optional<Int> read_number(std::string_view written) {

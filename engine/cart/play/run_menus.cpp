@@ -12,9 +12,7 @@ namespace cart {
 namespace {
 
 constexpr uint32_t GRID_COLUMNS = 4;
-constexpr uint8_t CARD_LEVEL_LIMIT = 5;
 constexpr uint8_t CARD_STACK_LIMIT = 9;
-constexpr std::array<uint32_t, 3> UPGRADE_PRICES = {14, 20, 28}; // by rarity
 constexpr std::array<uint32_t, 3> RARITY_COLOURS = {
     colour::pixel(186, 166, 134), colour::pixel(78, 188, 246), colour::pixel(248, 192, 72)};
 constexpr uint32_t WAVE_COLOUR = colour::pixel(255, 224, 88);
@@ -77,7 +75,7 @@ void upgrade_card(CartGame& game, uint32_t index, Synth& synth) {
         game.message = text::format("{} MAX!", card.name);
         return;
     }
-    if (!pay(game, UPGRADE_PRICES[static_cast<size_t>(card.rarity)] + 12 * level, synth)) return;
+    if (!pay(game, upgrade_price(card, level), synth)) return;
     ++level;
     roguelike::save_meta_progress(game);
     game.message = text::format("{} LV {}/5 (+{}%)", card.name, level, 14 * level);

@@ -90,16 +90,6 @@ void draw_mortar(const Holder& h) {
 
 } // namespace
 
-FigurePalette roguelike::palette_of(const RogueHero& hero) {
-    const auto& [accent, shirt, stripe, legs, hair, skin] = hero.palette;
-    return {shirt, stripe, legs, hair, skin};
-}
-
-Outfit roguelike::outfit_of(const RogueHero& hero) {
-    const auto [hat, hair, garment] = hero.look;
-    return {static_cast<HairStyle>(hair), static_cast<Garment>(garment), static_cast<HatKind>(hat), hero.palette[0]};
-}
-
 void roguelike::draw_ability_fx(RenderContext& context, HeroAbility ability, bool twin, const FigureJoints& joints,
                                 float facing, float scale, float time, float brightness) {
     const Holder holder = {context, joints, {std::cos(facing), std::sin(facing), 0}, scale, time, brightness};

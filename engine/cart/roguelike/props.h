@@ -1,14 +1,10 @@
-// What the heroes wear and hold.
+// What the heroes hold.
 #pragma once
 
 #include "engine/cart/roguelike/tables.h"
-#include "engine/figure/outfit.h"
 #include "engine/render/render_context.h"
 
 namespace roguelike {
-
-FigurePalette palette_of(const RogueHero& hero);
-Outfit outfit_of(const RogueHero& hero);
 
 // Over a figure that was drawn: its joints say where the hands are. With `twin` Gorm wields a blade in each. `scale` is
 // the size of the figure, `time` is in seconds, `brightness` from 0 to 1.

@@ -20,7 +20,7 @@ struct RogueHero {
     float fire_interval;
     float size;
     float ability_cooldown;
-    std::array<RGB, 6> palette; // accent, shirt, stripe, legs, hair, skin
+    std::array<RGB, 6> palette; // shirt, stripe, accent, legs, hair, skin
     std::array<uint8_t, 3> look; // hat, hair, garment
     HeroAbility ability;
 };
@@ -50,10 +50,6 @@ inline constexpr std::array<RogueHero, 4> HEROES = {{
 }};
 constexpr const RogueHero& hero_row(uint32_t hero) { return HEROES[hero % HEROES.size()]; }
 
-// Where each sits around the campfire.
-inline constexpr std::array<float, HEROES.size()> CAMP_ANGLES = {2.78F, 1.24F, -0.42F, -1.94F};
-inline constexpr float CAMP_RADIUS = 3.65F;
-
 // Cards by their place in the table.
 enum Card : uint8_t {
     FAN, HASTE, STRIDE, EDGE, PIERCE, REACH, MAGNET, SHIELD, RIME, CINDER, COIL, KEG, CRIT, BLOOD, DUAL, PRISM,
@@ -71,6 +67,11 @@ struct RogueCard {
     RGB colour;
     Rarity rarity;
 };
+// What the next camp level of a card costs, in coins.
+constexpr uint32_t upgrade_price(const RogueCard& card, uint32_t level) {
+    constexpr std::array<uint32_t, 3> FIRST = {14, 20, 28};
+    return FIRST[static_cast<size_t>(card.rarity)] + 12 * level;
+}
 
 inline constexpr std::array<RogueCard, CARD_COUNT> CARDS = {{
     {"FAN VOLLEY", "FAN", "+2 shots / arc", "+2 shots per volley", 0, 13, {238, 186, 72}, Rarity::Common},

@@ -9,11 +9,23 @@
 #include "engine/render/ball_chain.h"
 #include "engine/render/colour.h"
 
+#include <array>
 #include <cmath>
 
 namespace {
 
 using cart_render::for_each_around;
+
+Vec2 fire_of(const CartGame& game) {
+    const auto [x, y] = cart_render::camp_spot(game);
+    return {x, y};
+}
+
+// From the fire, on the ground.
+Vec2 toward_hero(uint32_t hero) {
+    constexpr std::array<float, HEROES.size()> ANGLES = {2.78F, 1.24F, -0.42F, -1.94F};
+    return {std::cos(ANGLES[hero]), std::sin(ANGLES[hero])};
+}
 
 Vec3 on_ground(const CartGame& game, Vec2 at) { return {at.x, at.y, cart::ground_height(game, at.x, at.y)}; }
 
@@ -108,8 +120,8 @@ FigurePose seated_pose(const Camper& camper, float time) {
 // Heroes that nobody has bought yet sit in the dark.
 void draw_hero_figure(RenderContext& context, const Camper& camper, float time) {
     constexpr FigurePalette SILHOUETTE = {{56, 56, 72}, {88, 86, 108}, {40, 40, 52}, {38, 36, 48}, {86, 82, 96}};
-    const FigurePalette palette = camper.unlocked ? roguelike::palette_of(camper.hero) : SILHOUETTE;
-    Outfit outfit = roguelike::outfit_of(camper.hero);
+    const FigurePalette palette = camper.unlocked ? palette_of(camper.hero) : SILHOUETTE;
+    Outfit outfit = outfit_of(camper.hero);
     if (!camper.unlocked) outfit.accent = {96, 94, 114};
     const FigurePose pose = seated_pose(camper, time);
     const FigureJoints joints = figure::draw_figure(context, pose, figure::colours_of(palette), outfit, camper.seat.x,
@@ -160,19 +172,20 @@ void draw_lantern(RenderContext& context, Vec3 foot, uint32_t index, bool lit, f
 
 } // namespace
 
+Vec2 roguelike::camp_seat(const CartGame& game, uint32_t hero) { return fire_of(game) + toward_hero(hero) * 3.65F; }
+
 void roguelike::draw_camp_scene(const CartGame& game, RenderContext& context) {
     const RogueRun& run = game.survivor_run;
-    const auto [x, y] = cart_render::camp_spot(game);
-    const Vec2 fire = {x, y};
+    const Vec2 fire = fire_of(game);
     draw_campfire(context, on_ground(game, fire), game.clock);
 
     const bool choosing_hero = run.camp_screen == 0;
     for (uint32_t i = 0; i < HEROES.size(); ++i) {
-        const Vec2 outward = {std::cos(CAMP_ANGLES[i]), std::sin(CAMP_ANGLES[i])};
-        const Vec3 seat = on_ground(game, fire + outward * CAMP_RADIUS);
+        const Vec3 seat = on_ground(game, camp_seat(game, i));
         const Camper camper = {i, HEROES[i], seat, std::atan2(fire.y - seat.y, fire.x - seat.x),
                                choosing_hero && run.camp_cursor % HEROES.size() == i, (run.meta.heroes >> i & 1) != 0};
         draw_camper(context, camper, game.clock);
-        draw_lantern(context, on_ground(game, fire + outward * 2.08F), i, (run.meta.flames >> i & 1) != 0, game.clock);
+        draw_lantern(context, on_ground(game, fire + toward_hero(i) * 2.08F), i, (run.meta.flames >> i & 1) != 0,
+                     game.clock);
     }
 }

@@ -60,4 +60,6 @@ namespace roguelike {
 void draw_hero(const CartGame& game, RenderContext& context);       // view/survivor_hero.cpp
 void draw_pickups(const CartGame& game, RenderContext& context);    // view/survivor_field.cpp
 void draw_camp_scene(const CartGame& game, RenderContext& context); // view/survivor_camp.cpp
+// The ground point at which a hero sits at the campfire.
+Vec2 camp_seat(const CartGame& game, uint32_t hero); // view/survivor_camp.cpp
 } // namespace roguelike
