@@ -17,8 +17,6 @@ namespace {
 constexpr uint32_t GOLD = colour::pixel(255, 226, 86);
 constexpr uint32_t BRASS = colour::pixel(224, 184, 86);
 
-int32_t text_span(std::string_view text) { return 6 * static_cast<int32_t>(text::char_count(text)); }
-
 uint32_t flames_won(const RogueMeta& meta) { return static_cast<uint32_t>(std::popcount(meta.flames & 15U)); }
 
 // Both corners belong to the box.
@@ -107,10 +105,10 @@ void draw_armory_detail(Canvas& canvas, const Offer& offer, std::string_view not
     const RogueCard& card = offer.card;
     draw_framed_panel(canvas, 20, 212, 340, 260, style_of(card).border, colour::pixel(26, 24, 40), 0, 0);
     draw_card_badge(canvas, 40, 236, offer.index, colour::pixel(card.colour), static_cast<uint8_t>(card.rarity));
+    draw_buy_button(canvas, offer); // a long notice runs on over its lower edge
     draw_shadowed_text(canvas, 58, 220, card.name, colour::pixel(255, 250, 232));
     font::draw_text(canvas, 58, 234, card.long_text, colour::pixel(196, 206, 224));
     font::draw_text(canvas, 58, 246, notice, colour::pixel(144, 244, 178));
-    draw_buy_button(canvas, offer);
 }
 
 void draw_armory(const CartGame& game, Canvas& canvas) {

@@ -13,8 +13,6 @@
 namespace roguelike {
 namespace {
 
-int32_t text_span(std::string_view text) { return 6 * static_cast<int32_t>(text::char_count(text)); }
-
 // --- What a card does for this run ---
 
 struct Total {

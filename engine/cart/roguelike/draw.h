@@ -2,6 +2,7 @@
 // skipped.
 #pragma once
 
+#include "engine/base/text.h"
 #include "engine/render/canvas.h"
 
 #include <array>
@@ -44,6 +45,8 @@ void draw_padlock(Canvas& canvas, int32_t cx, int32_t cy, bool affordable);
 void draw_coin(Canvas& canvas, int32_t cx, int32_t cy);
 
 void draw_shadowed_text(Canvas& canvas, int32_t x, int32_t y, std::string_view text, uint32_t colour);
+// How far a text reaches, with the gap behind its last character.
+inline int32_t text_span(std::string_view text) { return 6 * static_cast<int32_t>(text::char_count(text)); }
 // Where a text starts that is centred in a span.
 int32_t centred(int32_t x0, int32_t width, std::string_view text);
 
