@@ -11,35 +11,17 @@ namespace cart {
 
 namespace {
 
-constexpr int GRID = 44;
-constexpr float FIRST_CENTRE = -21.5F;
 constexpr float STEP_HEIGHT = 0.78F;
 constexpr uint16_t NO_PATH = 65535;
 
-struct Cell {
-    int x = 0;
-    int z = 0;
-};
+using sky_orchard::NavCell;
 
 float height_at(Vec2 point) { return sky_orchard::ground_height(point.x, point.y); }
 bool blocked(Vec2 point, float radius) { return sky_orchard::is_blocked(point.x, point.y, radius); }
 bool level(float a, float b) { return std::fabs(a - b) <= STEP_HEIGHT; }
 
-Vec2 centre(Cell cell) {
-    return {FIRST_CENTRE + static_cast<float>(cell.x), FIRST_CENTRE + static_cast<float>(cell.z)};
-}
-
-bool on_grid(Cell cell) { return cell.x >= 0 && cell.x < GRID && cell.z >= 0 && cell.z < GRID; }
-
-uint16_t steps_from(const OrchardNav& nav, Cell cell) {
-    return on_grid(cell) ? nav.distance[static_cast<size_t>(cell.z * GRID + cell.x)] : NO_PATH;
-}
-
-Cell cell_of(Vec2 point) {
-    const auto index = [](float v) {
-        return num::to_i32(num::clamp(std::round(v - FIRST_CENTRE), 0.0F, static_cast<float>(GRID - 1)));
-    };
-    return {index(point.x), index(point.y)};
+uint16_t steps_from(const OrchardNav& nav, NavCell cell) {
+    return cell.on_grid() ? nav.distance[cell.index()] : NO_PATH;
 }
 
 // A coarser test than segment_clear: points alone, not what lies between them.
@@ -58,19 +40,19 @@ bool way_clear(Vec2 from, Vec2 to, float radius) {
 }
 
 // The cell with the fewest steps to the player on the square ring around the actor.
-std::optional<Cell> best_on_ring(const OrchardNav& nav, Vec2 actor, int ring, float radius, float height_limit,
-                                 bool must_be_walkable) {
-    const Cell here = cell_of(actor);
+std::optional<NavCell> best_on_ring(const OrchardNav& nav, Vec2 actor, int ring, float radius, float height_limit,
+                                    bool must_be_walkable) {
+    const NavCell here = sky_orchard::nav_cell_at(actor.x, actor.y);
     const float height = height_at(actor);
-    std::optional<Cell> best;
+    std::optional<NavCell> best;
     uint16_t fewest = NO_PATH;
     for (int dx = -ring; dx <= ring; ++dx) {
         for (int dz = -ring; dz <= ring; ++dz) {
             if (std::max(std::abs(dx), std::abs(dz)) != ring) continue;
-            const Cell cell{here.x + dx, here.z + dz};
+            const NavCell cell{here.x + dx, here.z + dz};
             const uint16_t steps = steps_from(nav, cell);
-            if (steps >= fewest || std::fabs(height_at(centre(cell)) - height) > height_limit) continue;
-            if (must_be_walkable && !way_clear(actor, centre(cell), radius)) continue;
+            if (steps >= fewest || std::fabs(height_at(cell.centre()) - height) > height_limit) continue;
+            if (must_be_walkable && !way_clear(actor, cell.centre(), radius)) continue;
             fewest = steps;
             best = cell;
         }
@@ -79,18 +61,18 @@ std::optional<Cell> best_on_ring(const OrchardNav& nav, Vec2 actor, int ring, fl
 }
 
 // Aims between the cell and the next one on the way, which rounds the corners.
-Vec2 aim_point(const OrchardNav& nav, Cell cell) {
-    std::optional<Cell> next;
+Vec2 aim_point(const OrchardNav& nav, NavCell cell) {
+    std::optional<NavCell> next;
     uint16_t fewest = steps_from(nav, cell);
     for (int dx = -1; dx <= 1; ++dx) {
         for (int dz = -1; dz <= 1; ++dz) {
-            const Cell neighbour{cell.x + dx, cell.z + dz};
+            const NavCell neighbour{cell.x + dx, cell.z + dz};
             if (steps_from(nav, neighbour) >= fewest) continue;
             fewest = steps_from(nav, neighbour);
             next = neighbour;
         }
     }
-    return next ? centre(cell) * 0.45F + centre(*next) * 0.55F : centre(cell);
+    return next ? cell.centre() * 0.45F + next->centre() * 0.55F : cell.centre();
 }
 
 Vec2 unit(Vec2 way) { return way * (1 / std::fmax(length(way), 0.01F)); }
@@ -124,7 +106,7 @@ Steering nav_direction(Vec2 actor, Vec2 player, float radius, const OrchardNav* 
     if (length(way) < 7.5F && segment_clear(actor, player, radius)) return {unit(way), true};
     if (nav == nullptr || nav->distance.empty()) return {unit(way), false};
 
-    std::optional<Cell> cell = best_on_ring(*nav, actor, 1, std::fmax(radius, 0.48F), 0.9F, true);
+    std::optional<NavCell> cell = best_on_ring(*nav, actor, 1, std::fmax(radius, 0.48F), 0.9F, true);
     if (!cell) cell = best_on_ring(*nav, actor, 2, std::fmax(0.85F * radius, 0.48F), 0.9F, true);
     if (!cell) cell = best_on_ring(*nav, actor, 2, radius, 0.95F, false);
     if (!cell) return {unit(way), false};

@@ -33,6 +33,8 @@ float between(float z, float from, float to) { return num::clamp((z - from) / (t
 
 float slope(float t, float high, float low) { return high * (1 - t) + low * t; }
 
+bool in_basin(float x, float z) { return basin_depth(x, z) > 0; }
+
 // Where the plateau ends toward the viewer.
 float plateau_edge(float x) {
     if (x > -17 && x < -11.4F) return 7.6F;
@@ -41,6 +43,16 @@ float plateau_edge(float x) {
     if (x > 12 && x < 17.6F) return 1.1F;
     return 1.15F * std::sin(0.24F * x) + 2.1F;
 }
+
+bool on_hill(float x, float z) {
+    const float angle = std::atan2(z + 15.8F, x - 3.5F);
+    const auto square = [](float v) { return v * v; };
+    const float first = square((x - 0.5F) / 5.1F) + square((z + 16.2F) / 4.4F);
+    const float second = square((x - 7.4F) / 6.2F) + square((z + 15.2F) / 3.9F);
+    return std::fmin(first, second) < 1 + 0.055F * std::sin(7 * angle);
+}
+
+bool in_channel(float x, float z) { return channel_depth(x, z) > 0 && on_plateau(x, z); }
 
 // Whether the ground drops or rises too much around a point that is no stair, path or bridge.
 bool near_an_edge(float x, float z, float radius) {
@@ -73,10 +85,7 @@ float rim_distance(float x, float z) {
     return distance - wobble;
 }
 
-bool on_island(float x, float z, float margin) { return rim_distance(x, z) <= 0.9F - 0.02F * margin; }
-
-// The nearest of four winding shores.
-float lake_depth(float x, float z) {
+float basin_depth(float x, float z) {
     const float a = num::clamp((z - 5.2F) / 5.2F, -1.0F, 1.0F);
     const float b = num::clamp((x + 6) / 4.8F, -1.0F, 1.0F);
     const float q = 1.15F * (1 - a * a);
@@ -87,22 +96,14 @@ float lake_depth(float x, float z) {
     return std::fmin(std::fmin(z - south, x - west), std::fmin(east - x, north - z));
 }
 
-bool on_plateau(float x, float z) { return !(lake_depth(x, z) > 0) && z < plateau_edge(x); }
-
-bool on_hill(float x, float z) {
-    const float angle = std::atan2(z + 15.8F, x - 3.5F);
-    const auto square = [](float v) { return v * v; };
-    const float first = square((x - 0.5F) / 5.1F) + square((z + 16.2F) / 4.4F);
-    const float second = square((x - 7.4F) / 6.2F) + square((z + 15.2F) / 3.9F);
-    return std::fmin(first, second) < 1 + 0.055F * std::sin(7 * angle);
-}
-
-bool in_stream(float x, float z) {
-    if (z < -13.6F || z > -1.05F || !on_plateau(x, z)) return false;
+float channel_depth(float x, float z) {
+    if (z < -13.6F || z > -1.05F) return -1;
     const float centre = 1.25F * std::sin(0.34F * z) - 6 - 0.025F * (z + 13.8F);
     const float half_width = 0.24F * std::cos(0.85F * z) + 1.42F;
-    return std::fabs(x - centre) < half_width;
+    return half_width - std::fabs(x - centre);
 }
+
+bool on_plateau(float x, float z) { return !in_basin(x, z) && z < plateau_edge(x); }
 
 float ground_height(float x, float z) {
     if (BRIDGE.holds(x, z)) return 3.46F - 0.5F * std::sin(math::PI * num::clamp((x + 10.6F) / 9, 0.0F, 1.0F));

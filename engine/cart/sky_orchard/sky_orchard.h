@@ -1,8 +1,11 @@
 // The sky orchard: one floating island, the same in every cart that asks for this biome.
 #pragma once
 
+#include "engine/base/number.h"
+#include "engine/base/vec.h"
 #include "engine/render/render_context.h"
 
+#include <cmath>
 #include <cstdint>
 #include <vector>
 
@@ -29,12 +32,40 @@ bool on_plateau(float x, float z);
 bool on_hill(float x, float z);
 bool in_stream(float x, float z);
 bool is_blocked(float x, float z, float radius);
+// How far inside the shores of the water a point lies; on land it is not above 0.
+float basin_depth(float x, float z);   // the lake in the middle
+float channel_depth(float x, float z); // the stream that feeds it
 
 // --- Picture (terrain.cpp) ---
 // Draws the island and bakes it into the static layers.
 void paint_world(RenderContext& context);
 
 // --- Ways (nav.cpp) ---
+
+// The grids have a cell for each square unit, row by row along x.
+inline constexpr int NAV_SIDE = 44;
+inline constexpr float FIRST_CELL_CENTRE = -21.5F;
+
+struct NavCell {
+    int x = 0;
+    int z = 0;
+
+    constexpr bool on_grid() const { return x >= 0 && x < NAV_SIDE && z >= 0 && z < NAV_SIDE; }
+    constexpr size_t index() const { return static_cast<size_t>(z * NAV_SIDE + x); }
+    constexpr Vec2 centre() const {
+        return {FIRST_CELL_CENTRE + static_cast<float>(x), FIRST_CELL_CENTRE + static_cast<float>(z)};
+    }
+};
+
+// The nearest one for points beside the grid.
+inline NavCell nav_cell_at(float x, float z) {
+    const auto nearest = [](float v) {
+        return num::to_i32(num::clamp(std::round(v - FIRST_CELL_CENTRE), 0.0F, static_cast<float>(NAV_SIDE - 1)));
+    };
+    return {nearest(x), nearest(z)};
+}
+
+// Brings the grids up to date for a player who stands there.
 void build_nav_grids(OrchardNav& nav, float player_x, float player_z);
 
 } // namespace sky_orchard

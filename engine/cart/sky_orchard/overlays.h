@@ -1,0 +1,57 @@
+// What moves on the sky orchard, drawn anew every frame over the painted island. Ground points are (x, y) here and
+// heights come third.
+#pragma once
+
+#include "engine/base/vec.h"
+#include "engine/render/render_context.h"
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+namespace sky_orchard {
+
+struct Area {
+    float x0 = 0;
+    float x1 = 0;
+    float y0 = 0;
+    float y1 = 0;
+};
+
+struct WheatTuft {
+    float x = 0;
+    float y = 0;
+    float height = 0;
+};
+
+struct WaterPoint {
+    Vec2 cell; // corner of its cell, whose points share one wave
+    float x = 0;
+    float y = 0;
+    float depth = 0; // distance from the shore
+    float shade = 0; // from 0 at the shore to 1
+    uint32_t group = 0; // of cells: those that lie side by side have different ones
+    float from_splash = 0; // distance
+};
+
+// Whether the box may be seen; the margin is in pixels.
+bool box_on_screen(const Camera& camera, const Area& area, float z0, float z1, float margin);
+
+// --- Tables, built at their first use and kept; later arguments change nothing ---
+
+const std::vector<WheatTuft>& wheat_tufts();
+const std::vector<WaterPoint>& water_surface_points(const Area& area, std::optional<Vec2> splash); // the stream
+const std::vector<WaterPoint>& waterfall_points(const Area& area, std::optional<Vec2> splash);     // the lake
+
+// --- Painters ---
+
+void draw_wheat_tufts(RenderContext& context, const std::vector<WheatTuft>& tufts, float time, float base);
+void draw_water_points(RenderContext& context, const std::vector<WaterPoint>& points, bool splash, const Area& area,
+                       float level, float time);
+// Small along the borders between the cells of a drifting net.
+float water_cell_noise(float x, float y);
+void draw_arc_droplets(RenderContext& context, float time, float spin); // mist at the foot of the waterfall
+void draw_rising_puffs(RenderContext& context, float time, float spin); // mist where the lake spills over the rim
+void draw_arch_bridge(RenderContext& context, float sideways, float bob, uint32_t deck_colour);
+
+} // namespace sky_orchard
