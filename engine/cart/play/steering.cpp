@@ -80,12 +80,12 @@ Vec2 unit(Vec2 way) { return way * (1 / std::fmax(length(way), 0.01F)); }
 } // namespace
 
 bool nav_step_ok(Vec2 from, Vec2 to, float radius) {
-    const Vec2 middle = (from + to) * 0.5F;
     const float start = height_at(from);
     const float end = height_at(to);
+    if (!level(start, end) || blocked(to, radius)) return false;
+    const Vec2 middle = (from + to) * 0.5F;
     const float half_way = height_at(middle);
-    return !blocked(to, radius) && level(start, end) && !blocked(middle, 0.85F * radius) && level(half_way, start) &&
-           level(half_way, end);
+    return level(half_way, start) && level(half_way, end) && !blocked(middle, 0.85F * radius);
 }
 
 bool segment_clear(Vec2 from, Vec2 to, float radius) {

@@ -28,12 +28,14 @@ constexpr Box BRIDGE_DECK{-11.05F, -1.15F, 1.8F, 5.0F};
 constexpr Box WEST_STAIRS{-16.4F, -12, 6.8F, 14.4F};
 constexpr Box EAST_STAIRS{12.6F, 17, 0.4F, 7.6F};
 constexpr Box HILL_PATH{-1.4F, 2.4F, -13.3F, -9};
+constexpr Box AROUND_LAKE{-12, 0, -2.1F, 11.2F};
 
 float between(float z, float from, float to) { return num::clamp((z - from) / (to - from), 0.0F, 1.0F); }
 
 float slope(float t, float high, float low) { return high * (1 - t) + low * t; }
 
-bool in_basin(float x, float z) { return basin_depth(x, z) > 0; }
+// Foes ask for the ground thousands of times a second: most of it needs no look at the winding shores.
+bool in_lake(float x, float z) { return AROUND_LAKE.holds(x, z) && lake_depth(x, z) > 0; }
 
 // Where the plateau ends toward the viewer.
 float plateau_edge(float x) {
@@ -43,16 +45,6 @@ float plateau_edge(float x) {
     if (x > 12 && x < 17.6F) return 1.1F;
     return 1.15F * std::sin(0.24F * x) + 2.1F;
 }
-
-bool on_hill(float x, float z) {
-    const float angle = std::atan2(z + 15.8F, x - 3.5F);
-    const auto square = [](float v) { return v * v; };
-    const float first = square((x - 0.5F) / 5.1F) + square((z + 16.2F) / 4.4F);
-    const float second = square((x - 7.4F) / 6.2F) + square((z + 15.2F) / 3.9F);
-    return std::fmin(first, second) < 1 + 0.055F * std::sin(7 * angle);
-}
-
-bool in_channel(float x, float z) { return channel_depth(x, z) > 0 && on_plateau(x, z); }
 
 // Whether the ground drops or rises too much around a point that is no stair, path or bridge.
 bool near_an_edge(float x, float z, float radius) {
@@ -85,7 +77,10 @@ float rim_distance(float x, float z) {
     return distance - wobble;
 }
 
-float basin_depth(float x, float z) {
+bool on_island(float x, float z, float margin) { return rim_distance(x, z) <= 0.9F - 0.02F * margin; }
+
+// The nearest of four winding shores.
+float lake_depth(float x, float z) {
     const float a = num::clamp((z - 5.2F) / 5.2F, -1.0F, 1.0F);
     const float b = num::clamp((x + 6) / 4.8F, -1.0F, 1.0F);
     const float q = 1.15F * (1 - a * a);
@@ -96,14 +91,25 @@ float basin_depth(float x, float z) {
     return std::fmin(std::fmin(z - south, x - west), std::fmin(east - x, north - z));
 }
 
-float channel_depth(float x, float z) {
+bool on_plateau(float x, float z) { return z < plateau_edge(x) && !in_lake(x, z); }
+
+bool on_hill(float x, float z) {
+    const auto square = [](float v) { return v * v; };
+    const float first = square((x - 0.5F) / 5.1F) + square((z + 16.2F) / 4.4F);
+    const float second = square((x - 7.4F) / 6.2F) + square((z + 15.2F) / 3.9F);
+    const float out = std::fmin(first, second);
+    if (out > 1.06F) return false; // beyond the ripples of its edge
+    return out < 1 + 0.055F * std::sin(7 * std::atan2(z + 15.8F, x - 3.5F));
+}
+
+float stream_depth(float x, float z) {
     if (z < -13.6F || z > -1.05F) return -1;
     const float centre = 1.25F * std::sin(0.34F * z) - 6 - 0.025F * (z + 13.8F);
     const float half_width = 0.24F * std::cos(0.85F * z) + 1.42F;
     return half_width - std::fabs(x - centre);
 }
 
-bool on_plateau(float x, float z) { return !in_basin(x, z) && z < plateau_edge(x); }
+bool in_stream(float x, float z) { return stream_depth(x, z) > 0 && on_plateau(x, z); }
 
 float ground_height(float x, float z) {
     if (BRIDGE.holds(x, z)) return 3.46F - 0.5F * std::sin(math::PI * num::clamp((x + 10.6F) / 9, 0.0F, 1.0F));
@@ -127,7 +133,7 @@ bool is_blocked(float x, float z, float radius) {
     if (HILL_PATH.holds(x, z)) {
         return z > -12.4F && z < -10 && (x < -1.15F + 0.3F * radius || x > 2.15F - 0.3F * radius);
     }
-    if (lake_depth(x, z) > 0 || in_stream(x, z)) return true;
+    if (in_lake(x, z) || in_stream(x, z)) return true;
 
     const float from_tree = (x - 0.5F) * (x - 0.5F) + (z + 16.2F) * (z + 16.2F);
     if (from_tree < (radius + 2.25F) * (radius + 2.25F)) return true;

@@ -64,6 +64,7 @@ void for_each_neighbour(NavCell cell, size_t first, size_t last, Visit visit) {
 
 void find_straight_steps(OrchardNav& nav, NavCell cell) {
     for_each_neighbour(cell, 0, STRAIGHT, [&](size_t k, NavCell neighbour) {
+        if (nav.cost[neighbour.index()] == SOLID) return;
         if (can_step(cell.centre(), neighbour.centre())) nav.step_mask[cell.index()] |= bit_of(k);
     });
 }

@@ -1,5 +1,6 @@
 #include "engine/cart/sky_orchard/overlays.h"
 
+#include "engine/base/lanes.h"
 #include "engine/base/number.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
 #include "engine/figure/phase.h"
@@ -37,15 +38,11 @@ std::vector<WheatTuft> plant_wheat() {
 
 WaterPoint water_point(float x, float y, float depth, std::optional<Vec2> splash) {
     constexpr float CELLS_PER_UNIT = 8.5F;
-    const float column = num::floor(x * CELLS_PER_UNIT);
-    const float row = num::floor(y * CELLS_PER_UNIT);
-    const auto odd_column = static_cast<uint32_t>(num::to_i32(column)) & 1U;
-    return {.cell = {column / CELLS_PER_UNIT, row / CELLS_PER_UNIT},
+    return {.cell = {num::floor(x * CELLS_PER_UNIT) / CELLS_PER_UNIT, num::floor(y * CELLS_PER_UNIT) / CELLS_PER_UNIT},
             .x = x,
             .y = y,
             .depth = depth,
             .shade = std::fmin(depth / 2.2F, 1.0F),
-            .group = odd_column * 128 + (static_cast<uint32_t>(num::to_i32(row)) & 127U),
             .from_splash = splash ? length(Vec2{x, y} - *splash) : 1e9F};
 }
 
@@ -62,43 +59,46 @@ std::vector<WaterPoint> scan_water(const Area& area, std::optional<Vec2> splash,
     return points;
 }
 
-// Each lattice cell of the noise has one.
-struct FeaturePoint {
-    int32_t column = std::numeric_limits<int32_t>::min();
+// The lattice of the noise has a point in each cell. A place lies among those of 3 x 3 cells; the last lanes repeat
+// a point so far away that it never counts.
+struct FeaturePoints {
+    int32_t column = std::numeric_limits<int32_t>::min(); // of the middle cell
     int32_t row = 0;
-    Vec2 at;
+    std::array<float, 12> x{};
+    std::array<float, 12> y{};
 };
 
-Vec2 feature_point(int32_t column, int32_t row) {
-    thread_local constinit std::array<FeaturePoint, 64> known;
-    FeaturePoint& point = known[(static_cast<uint32_t>(row) ^ 7U * static_cast<uint32_t>(column)) & 63U];
-    if (point.column != column || point.row != row) {
-        const auto i = static_cast<float>(column);
-        const auto j = static_cast<float>(row);
-        point = {column, row, {i + 0.78F * hash2(1.31F * i + 3.7F, 2.17F * j + 1.9F),
-                               j + 0.78F * hash2(2.43F * i + 8.1F, 1.13F * j + 5.3F)}};
+[[gnu::noinline, gnu::cold]] void fill(FeaturePoints& points, int32_t column, int32_t row) {
+    points.column = column;
+    points.row = row;
+    points.x.fill(1e9F);
+    points.y.fill(1e9F);
+    for (size_t k = 0; k < 9; ++k) {
+        const auto i = static_cast<float>(column - 1 + static_cast<int32_t>(k % 3));
+        const auto j = static_cast<float>(row - 1 + static_cast<int32_t>(k / 3));
+        points.x[k] = i + 0.78F * hash2(1.31F * i + 3.7F, 2.17F * j + 1.9F);
+        points.y[k] = j + 0.78F * hash2(2.43F * i + 8.1F, 1.13F * j + 5.3F);
     }
-    return point.at;
 }
 
-// What the points of a cell share in one frame.
-struct Ripple {
-    Vec2 cell{-1, -1}; // no cell has its corner there
-    float wave = 0;
-    float wide_net = 0;
-    float fine_net = 0;
-};
-
-Ripple ripple_at(Vec2 cell, float time) {
-    const auto [x, y] = cell;
-    return {cell, 0.14F * std::sin(time + 1.6F * (x + y)),
-            water_cell_noise(0.18F * time + 0.85F * x, 0.85F * y - 0.24F * time),
-            water_cell_noise(0.72F * x - 0.14F * time + 3.1F, 0.2F * time + 0.72F * y + 1.7F)};
+const FeaturePoints& feature_points(int32_t column, int32_t row) {
+    thread_local constinit std::array<FeaturePoints, 64> known;
+    FeaturePoints& points = known[(static_cast<uint32_t>(row) ^ 7U * static_cast<uint32_t>(column)) & 63U];
+    if (points.column != column || points.row != row) fill(points, column, row);
+    return points;
 }
 
-uint32_t water_colour(const WaterPoint& point, const Ripple& ripple) {
-    if (ripple.wave + 0.34F > point.depth) return colour::pixel(236, 252, 255); // foam along the shore
-    if (ripple.wide_net < 0.11F || (ripple.fine_net < 0.085F && point.shade > 0.25F)) {
+bool has_glint(const WaterPoint& point, float time) {
+    const auto [x, y] = point.cell;
+    if (water_cell_noise(0.18F * time + 0.85F * x, 0.85F * y - 0.24F * time) < 0.11F) return true;
+    return point.shade > 0.25F &&
+           water_cell_noise(0.72F * x - 0.14F * time + 3.1F, 0.2F * time + 0.72F * y + 1.7F) < 0.085F;
+}
+
+uint32_t water_colour(const WaterPoint& point, float time) {
+    const float wave = 0.14F * std::sin(time + 1.6F * (point.cell.x + point.cell.y));
+    if (wave + 0.34F > point.depth) return colour::pixel(236, 252, 255); // foam along the shore
+    if (has_glint(point, time)) {
         return point.shade < 0.45F ? colour::pixel(186, 250, 252) : colour::pixel(122, 232, 244);
     }
     if (point.shade < 0.28F) return colour::pixel(66, 214, 232);
@@ -171,12 +171,12 @@ const std::vector<WheatTuft>& wheat_tufts() {
 }
 
 const std::vector<WaterPoint>& water_surface_points(const Area& area, std::optional<Vec2> splash) {
-    static const auto& points = *new std::vector(scan_water(area, splash, channel_depth));
+    static const auto& points = *new std::vector(scan_water(area, splash, stream_depth));
     return points;
 }
 
 const std::vector<WaterPoint>& waterfall_points(const Area& area, std::optional<Vec2> splash) {
-    static const auto& points = *new std::vector(scan_water(area, splash, basin_depth));
+    static const auto& points = *new std::vector(scan_water(area, splash, lake_depth));
     return points;
 }
 
@@ -196,17 +196,24 @@ void draw_wheat_tufts(RenderContext& context, const std::vector<WheatTuft>& tuft
 }
 
 float water_cell_noise(float x, float y) {
-    const int32_t column = num::to_i32(num::floor(x));
-    const int32_t row = num::to_i32(num::floor(y));
-    float nearest = 64; // squared distances
-    float second = 64;
-    for (int32_t j = row - 1; j <= row + 1; ++j) {
-        for (int32_t i = column - 1; i <= column + 1; ++i) {
-            const Vec2 way = feature_point(i, j) - Vec2{x, y};
-            const float distance = way.x * way.x + way.y * way.y;
-            second = std::min(second, std::max(nearest, distance));
-            nearest = std::min(nearest, distance);
-        }
+    const FeaturePoints& points = feature_points(num::to_i32(num::floor(x)), num::to_i32(num::floor(y)));
+    const auto squares = [&](size_t first) {
+        const Lanes dx = Lanes::load(&points.x[first]) - x;
+        const Lanes dy = Lanes::load(&points.y[first]) - y;
+        return dx * dx + dy * dy;
+    };
+    const Lanes a = squares(0), b = squares(4), c = squares(8);
+    const Lanes near = min(a, b);
+    const Lanes far = max(a, b);
+    std::array<float, 4> nearest_of_lane;
+    std::array<float, 4> second_of_lane;
+    min(near, c).store(nearest_of_lane.data());
+    min(far, max(near, c)).store(second_of_lane.data());
+    float nearest = nearest_of_lane[0];
+    float second = second_of_lane[0];
+    for (size_t lane = 1; lane < 4; ++lane) {
+        second = std::min(std::max(nearest, nearest_of_lane[lane]), std::min(second, second_of_lane[lane]));
+        nearest = std::min(nearest, nearest_of_lane[lane]);
     }
     return std::sqrt(second) - std::sqrt(nearest);
 }
@@ -215,7 +222,6 @@ void draw_water_points(RenderContext& context, const std::vector<WaterPoint>& po
                        float level, float time) {
     constexpr float SPLASH_RADIUS = 1.75F;
     if (!box_on_screen(context, area, level - 0.2F, level + 0.2F, 8)) return;
-    std::array<Ripple, 256> ripples;
     const auto walk = [&](auto& row) {
         with_projection(context, [&](auto project) {
             for (uint32_t i = 0; i < points.size(); ++i) {
@@ -226,9 +232,7 @@ void draw_water_points(RenderContext& context, const std::vector<WaterPoint>& po
     paint_face(context, walk, [&](FacePoint at, int, int) {
         const WaterPoint& point = points[std::bit_cast<uint32_t>(at.a)];
         if (splash && point.from_splash < SPLASH_RADIUS) return colour::pixel(242, 254, 255);
-        Ripple& ripple = ripples[point.group];
-        if (ripple.cell.x != point.cell.x || ripple.cell.y != point.cell.y) ripple = ripple_at(point.cell, time);
-        return water_colour(point, ripple);
+        return water_colour(point, time);
     });
 }
 

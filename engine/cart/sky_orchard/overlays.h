@@ -25,13 +25,12 @@ struct WheatTuft {
 };
 
 struct WaterPoint {
-    Vec2 cell; // corner of its cell, whose points share one wave
+    Vec2 cell; // corner of its cell, whose points look alike
     float x = 0;
     float y = 0;
     float depth = 0; // distance from the shore
     float shade = 0; // from 0 at the shore to 1
-    uint32_t group = 0; // of cells: those that lie side by side have different ones
-    float from_splash = 0; // distance
+    float from_splash = 0; // distance from where the waterfall comes down
 };
 
 // Whether the box may be seen; the margin is in pixels.

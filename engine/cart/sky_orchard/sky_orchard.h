@@ -25,16 +25,14 @@ float ground_height(float x, float z);
 float rim_distance(float x, float z);
 // Inside the island's outline, by a margin.
 bool on_island(float x, float z, float margin);
-// How far inside the lake's shores a point lies; 0 or less on land.
+// How far inside the shores of the lake or of its stream a point lies; 0 or less on land.
 float lake_depth(float x, float z);
+float stream_depth(float x, float z);
 bool on_plateau(float x, float z);
 // The terrace on the plateau, with the windmill and the wheat.
 bool on_hill(float x, float z);
 bool in_stream(float x, float z);
 bool is_blocked(float x, float z, float radius);
-// How far inside the shores of the water a point lies; on land it is not above 0.
-float basin_depth(float x, float z);   // the lake in the middle
-float channel_depth(float x, float z); // the stream that feeds it
 
 // --- Picture (terrain.cpp) ---
 // Draws the island and bakes it into the static layers.

@@ -92,7 +92,7 @@ constexpr std::array<Terrace, 4> TERRACES = {{
 
 void draw_blade(RenderContext& context, float x, float y, float z, float wind) {
     const float kind = math::hash2(num::floor(2.5F * x), num::floor(2.5F * y));
-    if (!(kind > 0.65F) || channel_depth(x, y) > 0 || basin_depth(x, y) > 0) return;
+    if (!(kind > 0.65F) || stream_depth(x, y) > 0 || lake_depth(x, y) > 0) return;
     const float sway = std::sin(0.34F * x + 0.28F * y - wind);
     const uint32_t pixel = kind > 0.965F  ? colour::pixel(248, 246, 224) // flowers
                            : kind > 0.93F ? colour::pixel(198, 164, 236)
@@ -127,12 +127,12 @@ void draw_water(RenderContext& context, float wind) {
     draw_water_points(context, waterfall_points(LAKE, Vec2{-6.2F, -0.45F}), true, LAKE, -0.78F, wind);
 }
 
-// Falling water is foam; between two heights clear streaks run down it.
+// Falling water is foam; between two heights it is clear, with bands of foam that run down.
 struct Fall {
     float radius; // at its top; it widens by 0.07
     float clear_from;
     float clear_to;
-    float streaks;
+    float bands;
     float foam_above; // of a wave from -1 to 1
     uint32_t clear_colour;
 };
@@ -142,7 +142,7 @@ constexpr Fall CLIFF_FALL = {0.18F, -7.5F, -3.1F, 4.4F, 0.46F, colour::rgb(62, 2
 void draw_fall(RenderContext& context, const Fall& fall, Vec3 top, Vec3 foot, float wind) {
     for_each_ball(top, foot, fall.radius, fall.radius + 0.07F, [&](Vec3 at, float radius) {
         const bool clear = at.z > fall.clear_from && at.z < fall.clear_to &&
-                           std::sin(2 * wind + fall.streaks * at.z) <= fall.foam_above;
+                           std::sin(2 * wind + fall.bands * at.z) <= fall.foam_above;
         context.draw_ball(clear ? fall.clear_colour : colour::rgb(244, 255, 255), BallFinish::Solid, at.x, at.y, at.z,
                           radius);
     });
@@ -198,17 +198,13 @@ void draw_windmill(RenderContext& context, float time) {
     context.draw_ball(colour::rgb(138, 76, 46), BallFinish::Matte, HUB.x, HUB.y, HUB.z, 0.3F);
 }
 
-// Live strokes are never outlined, unless the caller draws under a tag.
-uint32_t own_tag_or_none(const RenderContext& context) {
-    return context.ink_tag != INK_FROM_PIXEL ? context.ink_tag : INK_NEVER;
-}
-
 } // namespace
 
 void draw_set_piece(RenderContext& context, float time) {
     const float wind = 1.4F * time;
+    const uint32_t tag = kit::own_tag_or(context, INK_NEVER);
     {
-        const InkScope ink(context, own_tag_or_none(context));
+        const InkScope ink(context, tag);
         for (const CloudBand& band : CLOUD_BANDS) draw_clouds(context, band, time);
         for (const Terrace& terrace : TERRACES) draw_grass(context, terrace, wind);
         draw_wheat(context, wind);
@@ -216,8 +212,8 @@ void draw_set_piece(RenderContext& context, float time) {
         draw_spring(context, time, wind);
         draw_cliff_waterfall(context, time, wind);
     }
-    draw_bridge(context, wind);
-    const InkScope ink(context, own_tag_or_none(context));
+    draw_bridge(context, wind); // the only piece with outlines
+    const InkScope ink(context, tag);
     draw_windmill(context, time);
 }
 
