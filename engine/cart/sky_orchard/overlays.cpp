@@ -81,9 +81,10 @@ struct FeaturePoints {
     }
 }
 
+// Each thread remembers those of a whole lake: the water drifts slowly, and the next frame asks for them again.
 const FeaturePoints& feature_points(int32_t column, int32_t row) {
-    thread_local constinit std::array<FeaturePoints, 64> known;
-    FeaturePoints& points = known[(static_cast<uint32_t>(row) ^ 7U * static_cast<uint32_t>(column)) & 63U];
+    thread_local constinit std::array<FeaturePoints, 16 * 16> known;
+    FeaturePoints& points = known[(static_cast<uint32_t>(column) & 15U) * 16 + (static_cast<uint32_t>(row) & 15U)];
     if (points.column != column || points.row != row) fill(points, column, row);
     return points;
 }

@@ -50,7 +50,9 @@ TEST(SkyOrchardOverlays, WaterLiesBehindWhatIsNearerAndFoamsUnderTheFall) {
     context.ink_tag = 5;
     const Projected splash = context.project(SPLASH.x + 0.5F, SPLASH.y + 0.5F, LEVEL);
     const Projected hidden = context.project(-6, 5, LEVEL);
-    const auto pixel_of = [](Projected at) { return static_cast<size_t>(num::to_i32(at.y) * FRAME_WIDTH + num::to_i32(at.x)); };
+    const auto pixel_of = [](Projected at) {
+        return static_cast<size_t>(num::to_i32(at.y) * FRAME_WIDTH + num::to_i32(at.x));
+    };
     context.frame_depth[pixel_of(hidden)] = hidden.depth + 1;
     for (const float time : {0.0F, 1.3F, 2.9F}) {
         context.frame_depth[pixel_of(splash)] = EMPTY_DEPTH;
