@@ -28,6 +28,7 @@ struct VoxelVolume; // engine/voxel_engine/voxel_engine.h
 
 // Dovrel draws into the render context and has no world target.
 enum class SceneEngine : uint8_t { Dovrel, Brolund, Galdrin, Hesker };
+inline constexpr std::array<std::string_view, 4> ENGINE_NAMES = {"Dovrel", "Brolund", "Galdrin", "Hesker"};
 
 struct EffectLight {
     int32_t x = 0; // on the screen

@@ -78,8 +78,6 @@ constexpr VerbEntry VERBS[] = {
 };
 static_assert(std::ranges::equal(VERBS, VERB_NAMES, {}, &VerbEntry::name), "scripts call verbs by their place");
 
-constexpr std::string_view ENGINE_NAMES[] = {"Dovrel", "Brolund", "Galdrin", "Hesker"};
-
 } // namespace
 
 Result<ScriptValue> call_verb(SceneHost& host, uint16_t index, ScriptArgs args) {
