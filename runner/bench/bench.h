@@ -53,7 +53,7 @@ struct BenchResult {
 namespace bench {
 
 struct BenchOptions {
-    std::optional<file::fs::path> out; // where pictures and reports go
+    std::optional<file::fs::path> out = {}; // where pictures and reports go
     uint32_t frames = 240;
     bool json = false;
 };
