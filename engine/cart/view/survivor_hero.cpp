@@ -135,10 +135,11 @@ FigurePose archer(const Gait& gait) {
     return pose;
 }
 
-// The blade is held up in the left hand.
+// The blade is held up in the left hand, and he leans into his walk.
 FigurePose swordsman(const Gait& gait) {
     const bool walking = gait.speed > 0.14F;
     FigurePose pose = walking ? gait.moving(PoseKind::Walk) : gait.standing();
+    if (walking) pose.values[TORSO_PITCH] += 0.12F;
     pose.values[ARM_SWING_L] = walking ? 0.78F : 0.68F;
     pose.values[ELBOW_L] = walking ? 1.05F : 0.98F;
     return pose;
