@@ -32,20 +32,15 @@ uint32_t colour_of(const CartGame& game, uint32_t unit, const Side& colours) {
 
 void draw_bar(const CartGame& game, Canvas& canvas, uint32_t unit, int x, int y) {
     constexpr Side COLOURS = {colour::pixel(236, 78, 72), colour::pixel(72, 186, 242), colour::pixel(110, 142, 168)};
-    constexpr int64_t WIDTH = 20;
-    const int64_t full = std::max(tactics::entity_of(game, unit).hp, 1);
-    const int64_t left = std::max(game.actors[unit].hit_points, 0);
     ui::fill_rect(canvas, x - 11, y - 1, 22, 5, colour::pixel(16, 18, 28));
-    ui::fill_rect(canvas, x - 10, y, static_cast<int>(std::min(left * WIDTH / full, WIDTH)), 3,
-                  colour_of(game, unit, COLOURS));
+    ui::fill_rect(canvas, x - 10, y, tactics::health_width(game, unit, 20), 3, colour_of(game, unit, COLOURS));
 }
 
 void draw_badge(const CartGame& game, Canvas& canvas, uint32_t unit, int x, bool highlighted) {
     constexpr Side COLOURS = {colour::pixel(164, 54, 52), colour::pixel(48, 124, 152), colour::pixel(58, 78, 96)};
     ui::fill_rect(canvas, x - 1, 3, 20, 13, highlighted ? colour::pixel(255, 224, 76) : colour::pixel(18, 20, 30));
     ui::fill_rect(canvas, x, 4, 18, 11, colour_of(game, unit, COLOURS));
-    font::draw_text(canvas, x + 3, 6, text::upper(text::first_chars(tactics::entity_of(game, unit).name, 2)),
-                    colour::pixel(248, 244, 232));
+    font::draw_text(canvas, x + 3, 6, tactics::short_name(game, unit), colour::pixel(248, 244, 232));
 }
 
 void draw_badges(const CartGame& game, Canvas& canvas) {

@@ -1,4 +1,4 @@
-// What the rules of the battle share.
+// What the rules of the battle and its displays share.
 #pragma once
 
 #include "engine/cart/play/play.h"
@@ -7,6 +7,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
 namespace tactics {
@@ -28,5 +29,10 @@ bool is_obstacle(const CartGame& game, GridCell cell);
 std::optional<uint32_t> living_unit_at(const CartGame& game, GridCell cell);
 // In steps that may be diagonal.
 int32_t distance(GridCell a, GridCell b);
+
+// The two letters on a unit's badge.
+std::string short_name(const CartGame& game, uint32_t unit);
+// How much of a health bar is filled, in whole pixels.
+int health_width(const CartGame& game, uint32_t unit, int full_width);
 
 } // namespace tactics

@@ -2,9 +2,14 @@
 #include "engine/cart/tactics/battle.h"
 
 #include "engine/base/number.h"
+#include "engine/base/text.h"
 #include "engine/render/colour.h"
 #include "engine/stack_engine/ground.h"
+#include "engine/stack_engine/plot.h"
+#include "engine/ui/draw.h"
+#include "engine/ui/font.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace tactics {
@@ -58,6 +63,195 @@ std::array<Vec2, 4> cell_screen_quad(const CartGame& game, const StackCamera& ca
     const float half = scale * (TACTICS_CELL / 2);
     const auto corner = [&](float dx, float dz) { return camera.project(UNIT * (x + dx), UNIT * (z + dz), lift); };
     return {corner(-half, -half), corner(half, -half), corner(half, half), corner(-half, half)};
+}
+
+std::string short_name(const CartGame& game, uint32_t unit) {
+    return text::upper(text::first_chars(entity_of(game, unit).name, 2));
+}
+
+int health_width(const CartGame& game, uint32_t unit, int full_width) {
+    const int64_t full = std::max(entity_of(game, unit).hp, 1);
+    const int64_t left = std::max(game.actors[unit].hit_points, 0);
+    return static_cast<int>(std::min<int64_t>(left * full_width / full, full_width));
+}
+
+// --- Over the finished frame ---
+
+namespace {
+
+using stack_engine::ScreenPoint;
+using stack_engine::set_pixel;
+
+// Things that stand far outside stay near enough to reckon with.
+ScreenPoint near_frame(ScreenPoint at) {
+    return {num::clamp(at.x, -FRAME_WIDTH, 2 * FRAME_WIDTH), num::clamp(at.y, -FRAME_HEIGHT, 2 * FRAME_HEIGHT)};
+}
+
+// The pixel `lift` above the surface of a cell, `aside` from its middle in both directions.
+ScreenPoint pixel_over(const CartGame& game, const Camera& camera, GridCell cell, float lift, float aside = 0) {
+    const TacticsSpec& board = board_of(game);
+    const auto [x, z] = cell_centre(board, cell.x, cell.y);
+    const Projected at = camera.project(x + aside, z + aside, cell_height(board, cell.x, cell.y) + lift);
+    return near_frame(stack_engine::rounded({at.x, at.y}));
+}
+
+void set_neighbours(Canvas& canvas, ScreenPoint at, uint32_t colour) {
+    set_pixel(canvas, at.x - 1, at.y, colour);
+    set_pixel(canvas, at.x + 1, at.y, colour);
+    set_pixel(canvas, at.x, at.y - 1, colour);
+    set_pixel(canvas, at.x, at.y + 1, colour);
+}
+
+// A row of pixels from `reach` left of x to as far right of it.
+void fill_row(Canvas& canvas, int x, int y, int reach, uint32_t colour) {
+    ui::fill_rect_plain(canvas, x - reach, y, 2 * reach + 1, 1, colour);
+}
+
+// Half cover is blue, full cover golden.
+void draw_shield(Canvas& canvas, ScreenPoint at, bool full) {
+    constexpr uint32_t OUTLINE = colour::pixel(28, 36, 46);
+    for (int row = 0; row < 7; ++row) {
+        const int reach = std::min(3, 6 - row);
+        const int y = at.y - 3 + row;
+        fill_row(canvas, at.x, y, reach, OUTLINE);
+        if (row == 0 || reach == 0) continue;
+        fill_row(canvas, at.x, y, reach - 1, full ? colour::pixel(248, 206, 74) : colour::pixel(104, 212, 224));
+    }
+    if (full) {
+        set_pixel(canvas, at.x - 1, at.y - 1, colour::pixel(255, 250, 224));
+        set_pixel(canvas, at.x + 1, at.y - 1, colour::pixel(255, 250, 224));
+    } else {
+        set_pixel(canvas, at.x, at.y - 1, colour::pixel(244, 252, 255));
+    }
+}
+
+void draw_cover(const CartGame& game, RenderContext& context) {
+    if (game.tactics->phase != TacticsPhase::choose_move) return;
+    for (const GridCell cell : game.tactics->reachable) {
+        const uint8_t cover = cover_value(game, cell.x, cell.y);
+        if (cover != 0) draw_shield(context.frame_colour, pixel_over(game, context, cell, 0.35F), cover == 2);
+    }
+}
+
+// --- Cursor ---
+
+// Calls visit(pixel, inward) for the arms at the corners of the rectangle between a and b; `inward` is the way in which
+// they grow thicker.
+template <class Visit>
+void for_each_arm_pixel(ScreenPoint a, ScreenPoint b, Visit visit) {
+    const auto inward = [](int32_t value, int32_t first, int32_t second) {
+        return value == first ? 1 : value == second ? -1 : 0;
+    };
+    for (int32_t k = 0; k < 7; ++k) {
+        const ScreenPoint arms[] = {{a.x + k, a.y}, {a.x, a.y + k}, {b.x - k, a.y}, {b.x, a.y + k},
+                                    {a.x + k, b.y}, {a.x, b.y - k}, {b.x - k, b.y}, {b.x, b.y - k}};
+        for (const ScreenPoint at : arms) visit(at, ScreenPoint{inward(at.x, a.x, b.x), inward(at.y, a.y, b.y)});
+    }
+}
+
+void draw_cell_corners(Canvas& canvas, ScreenPoint a, ScreenPoint b, uint32_t colour, uint32_t rim) {
+    for_each_arm_pixel(a, b, [&](ScreenPoint at, ScreenPoint) { set_neighbours(canvas, at, rim); });
+    for_each_arm_pixel(a, b, [&](ScreenPoint at, ScreenPoint inward) {
+        set_pixel(canvas, at.x, at.y, colour);
+        set_pixel(canvas, at.x + inward.x, at.y + inward.y, colour);
+    });
+}
+
+void draw_arrow(Canvas& canvas, ScreenPoint at, uint32_t colour, uint32_t rim) {
+    constexpr int ROWS = 4;
+    const int top = at.y - 3;
+    for (int row = 0; row < ROWS; ++row) {
+        const int reach = 3 - row;
+        fill_row(canvas, at.x, top + row - 1, reach, rim);
+        fill_row(canvas, at.x, top + row, reach + 1, rim);
+        fill_row(canvas, at.x, top + row + 1, reach, rim);
+    }
+    for (int row = 0; row < ROWS; ++row) fill_row(canvas, at.x, top + row, 3 - row, colour);
+}
+
+void draw_cursor(const CartGame& game, RenderContext& context) {
+    const TacticsTurn& turn = *game.tactics;
+    if (turn.phase == TacticsPhase::enemy_turn) return;
+    const GridCell cell = {turn.cursor_col, turn.cursor_row};
+    const auto [colour, rim] = cell_highlight_colours(game);
+    draw_cell_corners(context.frame_colour, pixel_over(game, context, cell, 0.15F, -1.248F),
+                      pixel_over(game, context, cell, 0.15F, 1.248F), colour, rim);
+
+    const float lift = living_unit_at(game, cell) ? 3.3F : holds(turn.barrels, cell) ? 1.8F : 1.1F;
+    ScreenPoint tip = pixel_over(game, context, cell, lift);
+    tip.y += num::round_to_i32(2 * std::sin(6 * game.clock));
+    draw_arrow(context.frame_colour, tip, colour, rim);
+}
+
+// --- Units ---
+
+void draw_health(const CartGame& game, RenderContext& context, uint32_t unit) {
+    constexpr int WIDTH = 16;
+    const Actor& actor = game.actors[unit];
+    const Projected head = context.project(actor.x, actor.z, actor.y + 3 * std::fmax(entity_of(game, unit).size, 0.6F));
+    const auto [x, y] = near_frame({num::to_i32(head.x), num::to_i32(head.y)});
+    const int left = std::max(health_width(game, unit, WIDTH), 1);
+    Canvas& canvas = context.frame_colour;
+    ui::fill_rect_plain(canvas, x - 8, y, WIDTH, 2, colour::pixel(46, 44, 50));
+    ui::fill_rect_plain(canvas, x - 8, y, left, 2,
+                        is_ally(game, unit) ? colour::pixel(92, 196, 120) : colour::pixel(226, 86, 72));
+    if (on_overwatch(game, unit)) {
+        font::draw_text(canvas, x - 6, y - 9, "OW", colour::pixel(255, 224, 72), colour::pixel(12, 10, 18));
+    }
+}
+
+uint32_t chip_colour(const CartGame& game, uint32_t unit) {
+    const bool moved = game.actors[unit].moved;
+    if (on_overwatch(game, unit)) return colour::pixel(164, 134, 42);
+    if (is_ally(game, unit)) return moved ? colour::pixel(64, 86, 74) : colour::pixel(54, 146, 88);
+    const bool comes = game.tactics->phase == TacticsPhase::enemy_turn && !moved;
+    return comes ? colour::pixel(196, 68, 62) : colour::pixel(136, 56, 56);
+}
+
+void draw_chip(const CartGame& game, Canvas& canvas, uint32_t unit, int x, bool highlighted) {
+    ui::fill_rect_plain(canvas, x, 7, 21, 12, highlighted ? colour::pixel(255, 222, 74) : colour::pixel(64, 60, 74));
+    ui::fill_rect_plain(canvas, x + 1, 8, 19, 10, chip_colour(game, unit));
+    const bool spent = game.actors[unit].moved && !on_overwatch(game, unit);
+    font::draw_text(canvas, x + 4, 9, short_name(game, unit),
+                    spent ? colour::pixel(170, 174, 172) : colour::pixel(250, 246, 232));
+}
+
+std::optional<uint32_t> highlighted_unit(const CartGame& game) {
+    const TacticsTurn& turn = *game.tactics;
+    if (turn.selected) return turn.selected;
+    if (turn.phase == TacticsPhase::enemy_turn) return turn.acting_enemy;
+    return living_unit_at(game, {turn.cursor_col, turn.cursor_row});
+}
+
+// The allies, then the foes. Beyond 12 units the last ones stand outside the frame.
+void draw_roster(const CartGame& game, Canvas& canvas) {
+    const auto count = static_cast<int>(std::ranges::count_if(game.actors, &Actor::alive));
+    if (count == 0) return;
+    const int width = 23 * count;
+    const int left = num::clamp((356 - width) / 2, 62, 352 - width);
+    ui::fill_rect_plain(canvas, left, 5, width + 4, 16, colour::pixel(34, 32, 42));
+
+    const std::optional<uint32_t> highlighted = highlighted_unit(game);
+    int x = left + 3;
+    for (const bool allies : {true, false}) {
+        for (uint32_t unit = 0; unit < game.actors.size(); ++unit) {
+            if (!game.actors[unit].alive || is_ally(game, unit) != allies) continue;
+            draw_chip(game, canvas, unit, x, highlighted == unit);
+            x += 23;
+        }
+    }
+}
+
+} // namespace
+
+void draw_hud(const CartGame& game, RenderContext& context) {
+    board_of(game);
+    draw_cover(game, context);
+    draw_cursor(game, context);
+    for (uint32_t unit = 0; unit < game.actors.size(); ++unit) {
+        if (game.actors[unit].alive) draw_health(game, context, unit);
+    }
+    draw_roster(game, context.frame_colour);
 }
 
 } // namespace tactics
