@@ -11,7 +11,7 @@ namespace cutscene {
 inline constexpr int BACKDROP_TOP = 34;
 inline constexpr int BACKDROP_END = 256;
 
-// Fills the columns from `left` to before `right`. `shake` jolts the land by a few pixels, and `time` lets its hills pass.
+// Fills the columns from `left` to before `right`. `shake` jolts the land by a few pixels; the hills pass with `time`.
 void paint_backdrop(Canvas& canvas, int left, int right, uint8_t scene, int shake, float time);
 
 } // namespace cutscene
