@@ -99,7 +99,19 @@ TEST(WorldObjects, DecorLiesWhereItLiesInEveryTile) {
     EXPECT_LT(moved, pixels / 100); // roundings
 }
 
-TEST(WorldObjects, TheMouthOfAMineIsOpen) {
-    const RenderContext context = drawn(record_with(prop_of(PropKind::mine)));
-    EXPECT_GT(std::ranges::count(context.frame_colour, colour::pixel(32, 28, 34)), 120);
+TEST(WorldObjects, ShowWhatIsInsideThem) {
+    const struct {
+        PropKind kind;
+        uint32_t inside;
+        int pixels;
+    } cases[] = {
+        {PropKind::mine, colour::pixel(32, 28, 34), 120},
+        {PropKind::fountain, colour::pixel(112, 176, 198), 180},
+    };
+    for (const auto& [kind, inside, pixels] : cases) {
+        CartProp prop = prop_of(kind);
+        prop.w = prop.d = 3;
+        const RenderContext context = drawn(record_with(prop));
+        EXPECT_GT(std::ranges::count(context.frame_colour, inside), pixels) << static_cast<int>(kind);
+    }
 }

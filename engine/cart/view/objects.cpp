@@ -407,12 +407,14 @@ void draw_tent(const Thing& thing) {
 // --- Water ---
 
 void draw_fountain(const Thing& thing) {
+    constexpr float FULL_TO_THE_BRIM = 0.08F; // just enough to hide the lid of the basin under the water
     const CartProp& prop = thing.prop;
     const float radius = std::fmin(prop.w, prop.d) / 2;
     const float rim = 0.55F * prop.h;
     thing.context.draw_lathe(thing.colour, static_cast<uint8_t>(prop.material), [&](float) { return radius; }, prop.x,
                              prop.y, prop.z, rim);
-    thing.context.draw_disc(colour::pixel(112, 176, 198), prop.x, prop.y, prop.z + rim, 0.82F * radius);
+    thing.context.draw_disc(colour::pixel(112, 176, 198), prop.x, prop.y, prop.z + rim + FULL_TO_THE_BRIM,
+                            0.82F * radius);
     const auto column = [](float t) {
         return std::fmax(0.22F - 0.12F * t + 0.12F * std::fabs(std::sin(8.0F * t)), 0.01F);
     };
