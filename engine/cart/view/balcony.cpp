@@ -2,6 +2,7 @@
 
 #include "engine/cart/view/facade.h"
 #include "engine/render/colour.h"
+#include "engine/render/ink_tag.h"
 
 #include <cmath>
 #include <span>
@@ -55,12 +56,9 @@ void draw_plain(const Balcony& balcony) {
 }
 
 void draw_cricket_rail(const Balcony& balcony, float half_width, float depth) {
-    RenderContext& context = balcony.context;
-    const uint32_t tag = context.ink_tag;
-    if (tag == INK_FROM_PIXEL) context.ink_tag = INK_NEVER;
-    cart_render::draw_balcony_rail(context, balcony.frame, balcony.anchor.x, half_width, balcony.anchor.y, depth,
-                                   cart_render::pixel_of(balcony.spec, wall_paint(4)));
-    context.ink_tag = tag;
+    const InkScope ink(balcony.context, kit::own_tag_or(balcony.context, INK_NEVER));
+    cart_render::draw_balcony_rail(balcony.context, balcony.frame, balcony.anchor.x, half_width, balcony.anchor.y,
+                                   depth, cart_render::pixel_of(balcony.spec, wall_paint(4)));
 }
 
 void draw_timber_gallery(const Balcony& balcony) {

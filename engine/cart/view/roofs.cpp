@@ -1,11 +1,11 @@
 // What a house wears on top, besides the slopes of a pitched roof.
 #include "engine/cart/view/building.h"
+#include "engine/cart/view/turned_body.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/ink_tag.h"
 #include "engine/render/sample.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace cart_render {
 namespace {
@@ -109,24 +109,13 @@ void draw_merlons(const FlatRoof& roof) {
     }
 }
 
-// The visible half of a turned body, with light staves down its side.
+// A turned body with light staves down its side.
 void draw_staved_body(RenderContext& context, const Ramp& ramp, FunctionRef<float(float)> radius, Vec3 foot,
                       float height) {
-    constexpr float ARC_START = -1, ARC_END = 2.556F;
-    const float step = sample_step(context, 0.08F);
-    for (float rise = 0; rise <= height; rise += step) {
-        const float r = radius(rise);
-        const float turn = std::fmin(step / r, 0.5F);
-        for (float angle = ARC_START; angle < ARC_END; angle += turn) {
-            const float cos = std::cos(angle);
-            const float sin = std::sin(angle);
-            splat(context, context.project(foot.x + r * cos, foot.y + r * sin, foot.z + rise), [&] {
-                const float stave = 3 * (foot.y + 0.36F * angle);
-                const int shade = std::clamp(num::round_to_i32(2 + sin - 0.6F * cos), 0, 4);
-                return shade_of(ramp, shade + (stave - num::floor(stave) < 0.2F ? 1 : 0));
-            });
-        }
-    }
+    paint_turned_body(context, foot, height, radius, [&](int light, float angle, float) {
+        const float stave = 3 * (foot.y + 0.36F * angle);
+        return shade_of(ramp, light + (stave - num::floor(stave) < 0.2F ? 1 : 0));
+    });
 }
 
 void draw_finial(const FlatRoof& roof) {

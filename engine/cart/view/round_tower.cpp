@@ -1,5 +1,6 @@
 // The drum of a round tower, with its windows.
 #include "engine/cart/view/building.h"
+#include "engine/cart/view/turned_body.h"
 #include "engine/render/math.h"
 
 #include <cmath>
@@ -13,6 +14,17 @@ struct Drum {
     float top = 0;
     float radius = 0;
 };
+
+void draw_masonry(RenderContext& context, const BuildingSpec& spec, const Drum& drum) {
+    const Ramp ramp = cached_shade_ramp(spec.wall_colour);
+    const Ramp accent = material_shade_ramp(static_cast<uint8_t>(spec.material), spec.wall_colour);
+    const auto radius = [&](float) { return drum.radius; };
+    paint_turned_body(context, {drum.x, drum.y, spec.base}, drum.top - spec.base, radius,
+                      [&](int light, float angle, float rise) {
+                          return math::material_pattern(spec.material, ramp, accent, light,
+                                                        drum.x + drum.y + drum.radius * angle, spec.base + rise);
+                      });
+}
 
 void draw_broken_merlons(RenderContext& context, const BuildingSpec& spec, const Drum& drum) {
     constexpr float HALF = 0.22F;
@@ -50,8 +62,7 @@ void draw_windows(RenderContext& context, const BuildingSpec& spec, const Drum& 
 
 void draw_round_tower(RenderContext& context, const BuildingSpec& spec, float x, float y, float top, float radius) {
     const Drum drum = {x, y, top, radius};
-    context.draw_turned_band(spec.wall_colour, static_cast<uint8_t>(spec.material), [&](float) { return radius; }, x, y,
-                             spec.base, top - spec.base);
+    draw_masonry(context, spec, drum);
     if (spec.condition == BuildingCondition::ruined) {
         draw_broken_merlons(context, spec, drum);
     } else {
