@@ -42,3 +42,27 @@ TEST(Landforms, GrassCoversTheGentleSlopesAndRockTheSides) {
     EXPECT_GT(top_grass, 2 * top_rock);
     EXPECT_GT(side_rock, 2 * side_grass);
 }
+
+// A mountain of the usual size, and a small steep one: on the street and on a tactics board.
+TEST(Landforms, NothingShowsThrough) {
+    for (const Vec3 size : {Vec3{10, 7, 6.2F}, Vec3{4, 4, 8}}) {
+        for (const bool board : {false, true}) {
+            RenderContext context(60, 0, 0);
+            if (board) {
+                context.yaw_cos = 1;
+                context.yaw_sin = 0;
+                context.elev_sin = 0.75128F;
+                context.elev_cos = 0.65998F;
+            }
+            draw_mound(context, {LandformKind::mountain, 0, 0, size.x / 2, size.y / 2, size.z, 8}, 0, 0);
+            int holes = 0;
+            for (int y = 0; y < FRAME_HEIGHT; ++y) {
+                for (int x = 1; x < FRAME_WIDTH - 1; ++x) {
+                    const auto drawn = [&](int at) { return context.frame_depth.at(at, y) > EMPTY_DEPTH; };
+                    holes += drawn(x - 1) && !drawn(x) && drawn(x + 1);
+                }
+            }
+            EXPECT_LT(holes, 8) << size.x << " " << board; // those few are notches of the frayed rim
+        }
+    }
+}

@@ -77,7 +77,10 @@ public:
         const float next_x = beyond_.at(y);
         ahead_y_ = y + step_;
         ahead_ = here_.at(ahead_y_);
-        const float bottom = std::fmax(0.0F, std::fmin(next_x, ahead_) - 2.0F * step_);
+        // A column reaches down behind those in front of it, or there would be holes. On a slope the diagonal one is
+        // the lowest, and bumps may make each still lower.
+        const float front = std::fmin(std::fmin(next_x, ahead_), next_x + ahead_ - smooth);
+        const float bottom = std::fmax(0.0F, front - 4.0F * step_);
         if (bottom > height) return {};
         const float slope = std::fmax(std::abs(height - next_x), std::abs(height - ahead_));
         const bool cliff = slope / step_ >= 1.35F;
@@ -136,7 +139,8 @@ void draw_mound(RenderContext& context, const Landform& landform, uint32_t side,
 
     const float width = 2.0F * landform.half_width;
     const float depth = 2.0F * landform.half_depth;
-    const float step = std::fmax(width, 0.1F) * std::fmax(depth, 0.1F) > 40.0F ? 0.12F : 0.08F;
+    const bool large = std::fmax(width, 0.1F) * std::fmax(depth, 0.1F) > 40.0F;
+    const float step = large ? 0.12F : 0.08F;
     const Steps xs(landform.x - landform.half_width, landform.x + landform.half_width, step);
     const Steps ys(landform.y - landform.half_depth, landform.y + landform.half_depth, step);
     const float samples_in_row = ys.count();
@@ -153,8 +157,12 @@ void draw_mound(RenderContext& context, const Landform& landform, uint32_t side,
                 const Steps heights(column->bottom, column->top, step);
                 if ((samples -= heights.count()) < 0.0F) return;
                 for (float z = heights.start; z <= heights.end; z += heights.step) {
-                    splat(context, project(x, y, z),
-                          [&] { return z > column->turf_from ? column->turf : side_pixel(look, *column, z); });
+                    const auto shade = [&] {
+                        return z > column->turf_from ? column->turf : side_pixel(look, *column, z);
+                    };
+                    splat(context, project(x, y, z), shade);
+                    // The coarse grid is wider than a pixel.
+                    if (large) splat(context, project(x + 0.5F * step, y, z), shade);
                 }
             }
         }
