@@ -241,6 +241,26 @@ TEST(Tactics, AUnitThatJoinsLaterCanKeepWatch) {
     EXPECT_EQ(battle.turn().phase, TacticsPhase::choose_unit) << "the knight may still act";
 }
 
+TEST(Tactics, AUnitThatARuleBringsBackStartsAnew) {
+    Battle battle(KNIGHT_AND_ORC, "",
+                  R"(, "logic": [{"when": "defeat", "of": "Knight", "do": "spawn", "what": "Knight"}])");
+    tactics::set_overwatch(battle.game, 0, true);
+    battle.unit(0).hit_points = 1;
+    battle.attack(1, 0);
+    EXPECT_TRUE(battle.unit(0).alive);
+    EXPECT_EQ(battle.unit(0).hit_points, 20);
+    EXPECT_EQ(battle.unit(0).appear_timer, 0) << "or it would be seen arriving for ever";
+    EXPECT_FALSE(tactics::on_overwatch(battle.game, 0));
+}
+
+TEST(Tactics, ABattleKeepsItsFoesInACartWithWaves) {
+    Battle battle(KNIGHT_AND_ORC, "", R"(, "wave_mode": "arcade")");
+    EXPECT_TRUE(battle.unit(1).alive);
+    battle.press(X);
+    battle.wait();
+    EXPECT_FALSE(battle.over());
+}
+
 // The lists of the running stage are replaced in the middle of a blow.
 TEST(Tactics, ARuleCanWinTheStageInTheMiddleOfAnAttack) {
     Battle battle(KNIGHT_AND_ORC, "", R"(, "logic": [{"when": "defeat", "of": "Orc", "do": "win"}])");

@@ -55,6 +55,7 @@ void stand_on_cell(CartGame& game, Actor& actor, GridCell cell) {
     actor.walk_phase = 0;
     actor.walk_blend = 0;
     actor.look_angle = entity.role == EntityRole::foe ? math::PI : 0;
+    actor.appear_timer = 0; // nothing counts it down in a battle
 }
 
 bool fights(const CartEntity& entity) { return entity.role == EntityRole::unit || entity.role == EntityRole::foe; }
@@ -116,7 +117,8 @@ void set_up_waves(CartGame& game) {
         .boss_timer = 2.2F,
         .upgrade_choices = {},
     };
-    dismiss_foes(game);
+    // The foes of a battle stand on the board, and no wave would bring them back.
+    if (!game.tactics) dismiss_foes(game);
     game.message = game.record.wave_mode == WaveMode::survivor
                        ? text::format("{} · Wave 1", roguelike::act_title(game))
                        : text::format("WAVE 1 · Monsters approaching! ({} left)", game.record.wave_size);
@@ -206,6 +208,7 @@ void place_tactics_unit(CartGame& game, uint32_t index) {
     GridCell cell{nearest(actor.x, board.cols), nearest(actor.z, board.rows)};
     if (holds(occupied, cell)) cell = free_cell(board, occupied, entity.role == EntityRole::unit, cell);
     stand_on_cell(game, actor, cell);
+    tactics::set_overwatch(game, index, false);
 }
 
 } // namespace cart

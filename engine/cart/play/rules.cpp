@@ -46,7 +46,7 @@ void spawn_one(CartGame& game, uint32_t entity) {
     }
     game.actors[index].appear_timer = 0.75F;
     if (game.tactics) place_tactics_unit(game, index);
-    spawn_particles(game, DUST, 8, x, z, 0.25F);
+    spawn_particles(game, DUST, 8, game.actors[index].x, game.actors[index].z, 0.25F);
 }
 
 // --- Actions ---
