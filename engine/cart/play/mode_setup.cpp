@@ -117,8 +117,8 @@ void set_up_waves(CartGame& game) {
         .boss_timer = 2.2F,
         .upgrade_choices = {},
     };
-    // The foes of a battle stand on the board, and no wave would bring them back.
-    if (!game.tactics) dismiss_foes(game);
+    if (game.tactics) return; // its foes stand on the board, and no wave would bring them back
+    dismiss_foes(game);
     game.message = game.record.wave_mode == WaveMode::survivor
                        ? text::format("{} · Wave 1", roguelike::act_title(game))
                        : text::format("WAVE 1 · Monsters approaching! ({} left)", game.record.wave_size);
