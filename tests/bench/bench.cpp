@@ -102,9 +102,10 @@ void draw_voxel_frame(const char*, int passes) {
     for (int i = 0; i < 12; ++i) people.push_back({20 + 7 * i, 1, 64, world.player_model, 0});
     for (int i = 0; i < 6; ++i) lamps.push_back({static_cast<float>(20 + 15 * i), 8, 50, {1, 0.72F, 0.42F}, 46});
     VoxelRenderStats stats;
+    Canvas picture;
     for (int i = 0; i < passes; ++i) {
         voxel::render_frame(stats, world.frame, world.volume, view, 1.3F, scroll_x, scroll_y, people, lamps,
-                            world.style, nullptr, world.picture);
+                            world.style, nullptr, picture);
     }
 }
 
