@@ -2,5 +2,4 @@
 file(GLOB FUZZ_SOURCES CONFIGURE_DEPENDS tests/fuzz/*.cpp)
 add_executable(keplow-fuzz ${FUZZ_SOURCES})
 target_link_libraries(keplow-fuzz PRIVATE keplow-parts)
-target_link_options(keplow-fuzz PRIVATE ${ALLOW_UNWRITTEN})
 target_compile_definitions(keplow-fuzz PRIVATE FUZZ_SAMPLES="${CMAKE_SOURCE_DIR}/tests/fuzz/samples")

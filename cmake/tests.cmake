@@ -22,7 +22,6 @@ target_link_libraries(render-bench PRIVATE keplow-parts)
 # The audio bridge is a program of its own; its tests call it in a process that they start.
 add_executable(keplow-tests ${TEST_SOURCES} audio-bridge/bridge.cpp)
 target_link_libraries(keplow-tests PRIVATE keplow-parts GTest::gtest_main)
-target_link_options(keplow-tests PRIVATE ${ALLOW_UNWRITTEN})
 target_compile_definitions(keplow-tests PRIVATE
   KEPLOW_SOURCE_DIR="${CMAKE_SOURCE_DIR}" KEPLOW_PROGRAM="$<TARGET_FILE:keplow>")
 if(KEPLOW_PRECOMPILE)
