@@ -77,3 +77,18 @@ TEST(Courier, InARoomTheBoatAndTheRecipientAreOutOfReach) {
     RenderContext context{12, 1.05F, -0.32F};
     modes::draw_courier_hud(canal.game, context);
 }
+
+TEST(Courier, ADoorAtTheWaterLetsThePlayerOutOnDryLand) {
+    Canal canal;
+    canal.game.record.props.push_back({.kind = PropKind::doorway, .x = 0, .y = -3});
+    canal.game.record.interiors.emplace_back();
+    canal.state.boat_on_foot = true;
+    canal.game.player_x = -0.5F;
+    canal.game.player_z = -2.5F; // a step south lies in the canal
+    modes::update_interiors(canal.game, canal.synth, 1 / 30.0F);
+    ASSERT_TRUE(canal.game.interior_state.inside_room);
+    const float x = canal.game.interior_state.outside_return_x;
+    const float z = canal.game.interior_state.outside_return_z;
+    EXPECT_TRUE(modes::can_walk_ashore(*canal.game.interior_state.outside_record, x, z));
+    EXPECT_LT(x, -1.35F); // and out of the door's reach
+}

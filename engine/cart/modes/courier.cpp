@@ -79,17 +79,11 @@ void step_ashore(CartGame& game, Synth& synth) {
 
 // --- On foot ---
 
-bool can_stand(const CartRecord& record, float x, float z) {
-    if (!cart::in_arena(record, x, z, 0.45F)) return false;
-    if (!cart::is_on_bridge(record, x, z) && is_on_water(record, x, z)) return false;
-    return !cart::is_blocked(record, x, z, 0.4F);
-}
-
 void walk(CartGame& game, Vec2 direction, float dt) {
     const Vec2 before = player_spot(game);
     const Vec2 wanted = before + direction * (WALKING_PACE * dt);
-    if (can_stand(game.record, wanted.x, game.player_z)) game.player_x = wanted.x;
-    if (can_stand(game.record, game.player_x, wanted.y)) game.player_z = wanted.y;
+    if (can_walk_ashore(game.record, wanted.x, game.player_z)) game.player_x = wanted.x;
+    if (can_walk_ashore(game.record, game.player_x, wanted.y)) game.player_z = wanted.y;
     const Vec2 velocity = (player_spot(game) - before) * (1 / std::fmax(dt, 0.001F));
     game.player_vx = velocity.x;
     game.player_vz = velocity.y;
@@ -261,6 +255,12 @@ bool boat_blocked(const CartGame& game, float x, float z) {
         if (prop.kind == PropKind::rock) return distance < 0.45F * prop.w + 0.35F;
         return prop.kind == PropKind::boat && distance < 1.15F;
     });
+}
+
+bool can_walk_ashore(const CartRecord& record, float x, float z) {
+    if (!cart::in_arena(record, x, z, 0.45F)) return false;
+    if (!cart::is_on_bridge(record, x, z) && is_on_water(record, x, z)) return false;
+    return !cart::is_blocked(record, x, z, 0.4F);
 }
 
 std::optional<std::array<float, 2>> find_landing_spot(const CartGame& game, float x, float z) {

@@ -42,8 +42,10 @@ void draw_chapter(const CourierState& state, Canvas& canvas) {
 void draw_courier_hud(const CartGame& game, RenderContext& context) {
     const CourierState& state = game.courier_state;
     const bool outside = !game.interior_state.inside_room;
-    if (outside) draw_target_label(game, context);
-    draw_chapter(state, context.frame_colour);
+    if (outside) { // in a room its name stands in place of the chapter
+        draw_target_label(game, context);
+        draw_chapter(state, context.frame_colour);
+    }
     if (!state.boat_on_foot) {
         if (const auto spot = find_landing_spot(game, game.player_x, game.player_z)) {
             const auto [x, z] = *spot;

@@ -1,6 +1,7 @@
 #include "engine/cart/modes/rooms.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/modes/modes.h"
 #include "engine/cart/play/play.h"
 #include "engine/ui/font.h"
 
@@ -13,6 +14,23 @@ namespace {
 
 constexpr uint32_t BOX_FRAME = 0xFF524248;
 constexpr uint32_t BOX_INSIDE = 0xFF261C1E;
+constexpr float BODY = 0.45F; // of a walking player
+
+bool can_stand(const CartRecord& record, Vec2 at) {
+    if (record.mode == CartMode::boat) return can_walk_ashore(record, at.x, at.y);
+    return cart::in_arena(record, at.x, at.y, BODY) && !cart::is_blocked(record, at.x, at.y, BODY);
+}
+
+// South of where the player goes in; away from the door to one side where a canal or a crate would hold them for good.
+Vec2 way_out(const CartGame& game, float step) {
+    const Vec2 here{game.player_x, game.player_z};
+    const CartProp* door = door_at_player(game);
+    const float aside = door != nullptr && here.x < door->x ? -step : step;
+    for (const Vec2 way : {Vec2{0, step}, Vec2{aside, 0}, Vec2{-aside, 0}}) {
+        if (can_stand(game.record, here + way)) return here + way;
+    }
+    return here;
+}
 
 // What is gone stays gone: pickups taken here are missing at the next visit.
 void remember_removed(CartGame& game) {
@@ -93,8 +111,9 @@ const CartProp* door_at_player(const CartGame& game) {
 
 void enter_from_outside(CartGame& game, uint32_t room, float step, float silence) {
     InteriorState& rooms = game.interior_state;
-    rooms.outside_return_x = game.player_x;
-    rooms.outside_return_z = game.player_z + step;
+    const Vec2 out = way_out(game, step);
+    rooms.outside_return_x = out.x;
+    rooms.outside_return_z = out.y;
     rooms.outside_actors = std::move(game.actors);
     rooms.outside_record = std::move(game.record);
     rooms.outside_rule_timers = game.rule_timers;

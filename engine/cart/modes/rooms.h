@@ -12,7 +12,7 @@ namespace modes {
 const CartProp* door_at_player(const CartGame& game);
 
 // Each replaces the record and the actors, moves the player and asks for a new bake. `step` is how far south of the
-// door the player comes out again, `silence` how long doors do nothing.
+// door the player comes out again (beside it where something stands in the way), `silence` how long doors do nothing.
 void enter_from_outside(CartGame& game, uint32_t room, float step, float silence);
 void enter_from_room(CartGame& game, uint32_t room, float silence);
 void leave_room(CartGame& game, float silence);
