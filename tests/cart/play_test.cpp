@@ -108,6 +108,16 @@ TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
     EXPECT_FALSE(game.actors[0].alive);
 }
 
+TEST(CartRooms, NobodyArrivesInAWall) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+        "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}], "interiors": [{"player": {"x": 0, "y": 3},
+        "props": [{"kind": "wall", "x": -0.6, "y": 3, "w": 0.6, "d": 3}]}]})");
+    CartGame& game = session.game;
+    session.run(1);
+    ASSERT_TRUE(game.interior_state.inside_room);
+    EXPECT_FALSE(cart::is_blocked(game.record, game.player_x, game.player_z, 0.45F));
+}
+
 TEST(CartMenus, NameTheGameAndAnswerTheRows) {
     Session session(R"({"title": "Town", "auto_scene": false, "mode": "heist", "entities": [{"name": "Relic"}]})");
     CartGame& game = session.game;

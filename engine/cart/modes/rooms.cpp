@@ -3,6 +3,7 @@
 #include "engine/base/number.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/play/play.h"
+#include "engine/render/math.h"
 #include "engine/ui/font.h"
 
 #include <algorithm>
@@ -19,6 +20,19 @@ constexpr float BODY = 0.45F; // of a walking player
 bool can_stand(const CartRecord& record, Vec2 at) {
     if (record.mode == CartMode::boat) return can_walk_ashore(record, at.x, at.y);
     return cart::in_arena(record, at.x, at.y, BODY) && !cart::is_blocked(record, at.x, at.y, BODY);
+}
+
+// The nearest place that the player can walk away from: some bedrooms have a wall where the player is to appear.
+Vec2 free_place(const CartRecord& record, Vec2 wanted) {
+    if (can_stand(record, wanted)) return wanted;
+    for (int ring = 1; ring <= 12; ++ring) {
+        for (int i = 0; i < 16; ++i) {
+            const float angle = static_cast<float>(i) * math::PI / 8;
+            const Vec2 place = wanted + Vec2{std::cos(angle), std::sin(angle)} * (0.2F * static_cast<float>(ring));
+            if (can_stand(record, place)) return place;
+        }
+    }
+    return wanted;
 }
 
 // South of where the player goes in; away from the door to one side where a canal or a crate would hold them for good.
@@ -93,8 +107,9 @@ void stand_in_room(CartGame& game, uint32_t room, float silence) {
     }
     take_rule_timers(game);
     place_room_actors(game);
-    game.player_x = game.record.player.x;
-    game.player_z = game.record.player.y;
+    const Vec2 start = free_place(game.record, {game.record.player.x, game.record.player.y});
+    game.player_x = start.x;
+    game.player_z = start.y;
     game.player_y = cart::ground_height(game, game.player_x, game.player_z);
     game.projectiles.clear();
     game.rebake = true;
