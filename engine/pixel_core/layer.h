@@ -109,6 +109,12 @@ private:
 
 namespace pixel_core {
 
+// The materials that every renderer begins with; 0 is plain.
+inline constexpr uint8_t SHINY = 1;  // metal, glass, whatever is wet
+inline constexpr uint8_t LEAFY = 2;  // the sun shines through
+inline constexpr uint8_t WATERY = 3; // mirrors what stands above it
+inline constexpr uint8_t UNLIT = 4;
+
 // All seeded variation of painted layers comes from here.
 constexpr uint32_t hash32(uint32_t value) {
     value ^= value >> 16;

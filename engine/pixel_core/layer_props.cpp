@@ -7,11 +7,11 @@
 namespace core_cart {
 namespace {
 
+using pixel_core::LEAFY, pixel_core::SHINY;
+
 constexpr uint32_t IRON = 0x242830;
 constexpr uint32_t IRON_LIGHT = 0x444C58;
 constexpr uint32_t CRATE_FRAME = 0x2A2C34;
-constexpr uint8_t METAL = 1;
-constexpr uint8_t LEAVES = 2;
 
 float to_f32(int32_t value) { return static_cast<float>(value); }
 
@@ -28,15 +28,15 @@ int32_t paint_lamp_post(CoreLayer& layer, int32_t x, int32_t height, uint32_t se
     const int32_t top = std::max(GROUND_ROW - height, 32);
     const int32_t side = seed % 2 == 0 ? 1 : -1;
     const int32_t head = x + 8 * side;
-    layer.fill_rect(x - 3, 212, 6, 8, IRON, BevelProfile::Framed, 1, 126, 0, METAL, 1);
-    layer.fill_rect(x - 1, top, 2, GROUND_ROW - top, IRON, BevelProfile::Horizontal, 1, 126, 0, METAL, 0);
+    layer.fill_rect(x - 3, 212, 6, 8, IRON, BevelProfile::Framed, 1, 126, 0, SHINY, 1);
+    layer.fill_rect(x - 1, top, 2, GROUND_ROW - top, IRON, BevelProfile::Horizontal, 1, 126, 0, SHINY, 0);
     layer.plot(x - 1, top + 4,
-               {.albedo = colour::OPAQUE | IRON_LIGHT, .layer = 125, .normal_x = -80, .material = METAL});
-    layer.stroke_line(IRON, 126, METAL, to_f32(x), to_f32(top + 2), to_f32(head), to_f32(top - 2), 0.9F);
-    layer.stroke_line(IRON_LIGHT, 126, METAL, to_f32(x), to_f32(top + 8), to_f32(x + 5 * side), to_f32(top + 1), 0.7F);
-    layer.fill_rect(head - 3, top, 7, 2, IRON, BevelProfile::Framed, 1, 125, 0, METAL, 0);
+               {.albedo = colour::OPAQUE | IRON_LIGHT, .layer = 125, .normal_x = -80, .material = SHINY});
+    layer.stroke_line(IRON, 126, SHINY, to_f32(x), to_f32(top + 2), to_f32(head), to_f32(top - 2), 0.9F);
+    layer.stroke_line(IRON_LIGHT, 126, SHINY, to_f32(x), to_f32(top + 8), to_f32(x + 5 * side), to_f32(top + 1), 0.7F);
+    layer.fill_rect(head - 3, top, 7, 2, IRON, BevelProfile::Framed, 1, 125, 0, SHINY, 0);
     layer.plot(head, top - 1,
-               {.albedo = colour::OPAQUE | IRON_LIGHT, .layer = 125, .normal_y = -90, .material = METAL});
+               {.albedo = colour::OPAQUE | IRON_LIGHT, .layer = 125, .normal_y = -90, .material = SHINY});
     return head;
 }
 
@@ -60,7 +60,7 @@ void paint_generic_prop(CoreLayer& layer, int32_t x, uint32_t colour, float size
                       0.7F);
 
     const auto frame = [&](int32_t frame_x, int32_t y, int32_t w, int32_t h) {
-        layer.fill_rect(frame_x, y, w, h, CRATE_FRAME, BevelProfile::Framed, 1, 125, 0, METAL, 0);
+        layer.fill_rect(frame_x, y, w, h, CRATE_FRAME, BevelProfile::Framed, 1, 125, 0, SHINY, 0);
     };
     frame(left, top, width, 2);
     frame(left, 216, width, 2);
@@ -77,7 +77,7 @@ void paint_grass_tuft(CoreLayer& layer, int32_t x, uint32_t seed) {
                        {.albedo = i >= length - 2 ? 0xFF5A7E44 : 0xFF2A482C,
                         .layer = 124,
                         .normal_y = -40,
-                        .material = LEAVES});
+                        .material = LEAFY});
         }
     }
 }

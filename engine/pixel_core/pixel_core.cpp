@@ -14,10 +14,10 @@ constexpr uint8_t FIRST_LAYER_SLOT = 2;
 
 std::array<CoreMaterial, 32> default_materials() {
     std::array<CoreMaterial, 32> materials;
-    materials[1] = {.diffuse = 1, .shine = 0.65F};
-    materials[2] = {.diffuse = 1, .shine = 0.15F, .backlight = 0.55F};
-    materials[3] = {.diffuse = 0.45F, .shine = 0.55F, .reflect = 0.72F};
-    materials[4] = {.diffuse = 0, .unlit = true};
+    materials[SHINY] = {.diffuse = 1, .shine = 0.65F};
+    materials[LEAFY] = {.diffuse = 1, .shine = 0.15F, .backlight = 0.55F};
+    materials[WATERY] = {.diffuse = 0.45F, .shine = 0.55F, .reflect = 0.72F};
+    materials[UNLIT] = {.diffuse = 0, .unlit = true};
     return materials;
 }
 
@@ -112,8 +112,8 @@ void put_sun(const PixelCore& core, int y, LightColour sky, GPixel* row) {
 
 PixelCore::PixelCore(std::span<const uint32_t> palette_colours)
     : materials(pixel_core::default_materials()), palette(CorePalette::build(palette_colours)),
-      bloom_r(FRAME_PIXELS / 4), bloom_g(FRAME_PIXELS / 4), bloom_b(FRAME_PIXELS / 4), bloom_scratch(pixel_core::BLOOM_SCRATCH),
-      bloom_scratch16(pixel_core::BLOOM_SCRATCH16) {
+      bloom_r(FRAME_PIXELS / 4), bloom_g(FRAME_PIXELS / 4), bloom_b(FRAME_PIXELS / 4),
+      bloom_scratch(pixel_core::BLOOM_SCRATCH), bloom_scratch16(pixel_core::BLOOM_SCRATCH16) {
     for (size_t i = 0; i < srgb_to_linear.size(); ++i) {
         srgb_to_linear[i] = pixel_core::srgb_to_linear(static_cast<float>(i) / 255.0F);
     }

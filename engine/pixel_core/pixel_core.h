@@ -105,7 +105,7 @@ struct PixelCore {
     float silhouette_albedo = 0.12F; // share of their own colour that silhouettes keep
     uint8_t fog_start_layer = 132;
     uint8_t unlit_max_layer = 28; // up to here things are silhouettes
-    std::array<CoreMaterial, 32> materials; // 1 metal, 2 leaves, 3 water, 4 unlit
+    std::array<CoreMaterial, 32> materials; // plain but for SHINY, LEAFY, WATERY and UNLIT
 
     // --- The frame ---
 

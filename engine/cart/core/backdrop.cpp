@@ -176,7 +176,7 @@ CoreLayer core_cart::paint_canopy_layer(const BackdropFacts& facts) {
     for (int32_t x = 64; x < static_cast<int32_t>(layer.width) - 64; x += 176) {
         const uint32_t h = hash32(static_cast<uint32_t>(x) ^ 0x55AA);
         layer.fill_foliage(x, 1, static_cast<int32_t>(18 + h % 14), static_cast<int32_t>(7 + (h >> 5) % 7), LEAVES, 24,
-                           4, h);
+                           pixel_core::UNLIT, h);
     }
     return layer;
 }

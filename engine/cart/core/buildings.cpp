@@ -54,7 +54,7 @@ struct RoofRows {
 
 void paint_finial(const Building& house, int32_t top, int32_t height, uint32_t colour) {
     house.painter.rect(house.x - 1, top, 2, height, colour,
-                       {.layer = 132, .profile = BevelProfile::Horizontal, .material = METAL});
+                       {.layer = 132, .profile = BevelProfile::Horizontal, .material = SHINY});
 }
 
 RoofRows paint_flat_roof(const Building& house) {
@@ -154,7 +154,7 @@ void paint_door(const Building& house) {
     painter.layer.fill_ellipse(x, 203, 5, 4, LEAF, BevelProfile::Flat, 134, 0);
     painter.rect(x - 2, 202, 1, 16, GAP, front);
     painter.rect(x + 2, 202, 1, 16, GAP, front);
-    painter.layer.plot(x + 3, 210, {.albedo = colour::OPAQUE | BRASS, .layer = 133, .material = METAL});
+    painter.layer.plot(x + 3, 210, {.albedo = colour::OPAQUE | BRASS, .layer = 133, .material = SHINY});
 }
 
 void paint_awning(const Building& house, uint32_t cloth) {
@@ -177,8 +177,8 @@ struct Glass {
     uint8_t material = 0;
 };
 // By style: night, sunset, day.
-constexpr std::array<Glass, 3> LIT = {{{0xF4C46A, 104}, {0xF4C46A, 85}, {0xF4C46A, 31}}};
-constexpr std::array<Glass, 3> UNLIT = {{{0x16242C, 0, METAL}, {0x2A2434, 0, METAL}, {0x48646E, 0, METAL}}};
+constexpr std::array<Glass, 3> LIT_GLASS = {{{0xF4C46A, 104}, {0xF4C46A, 85}, {0xF4C46A, 31}}};
+constexpr std::array<Glass, 3> DARK_GLASS = {{{0x16242C, 0, SHINY}, {0x2A2434, 0, SHINY}, {0x48646E, 0, SHINY}}};
 
 void paint_window(const Building& house, int32_t x, int32_t row, const Glass& glass) {
     PropPainter& painter = house.painter;
@@ -197,10 +197,10 @@ void paint_window(const Building& house, int32_t x, int32_t row, const Glass& gl
 void paint_balcony(const Building& house, int32_t row) {
     constexpr uint32_t IRON = 0x20222A;
     PropPainter& painter = house.painter;
-    const Surface rod{.layer = 132, .profile = BevelProfile::Flat, .material = METAL};
+    const Surface rod{.layer = 132, .profile = BevelProfile::Flat, .material = SHINY};
     const int32_t left = house.left;
     const int32_t w = house.width;
-    painter.rect(left + 4, row + 11, w - 8, 2, IRON, {.layer = 132, .material = METAL});
+    painter.rect(left + 4, row + 11, w - 8, 2, IRON, {.layer = 132, .material = SHINY});
     painter.rect(left + 4, row + 5, w - 8, 1, 0x242630, rod);
     for (int32_t x = left + 6; x < left + w - 6; x += 4) painter.rect(x, row + 6, 1, 5, IRON, rod);
 }
@@ -216,7 +216,7 @@ void paint_windows(const Building& house) {
         for (int32_t i = 1; i <= count; ++i) {
             const int32_t x = house.left + i * pitch;
             const bool lit = pixel_core::hash32(static_cast<uint32_t>(7 * i + 19 * storey) ^ painter.seed) % 5 != 0;
-            paint_window(house, x, row, lit ? LIT[style] : UNLIT[style]);
+            paint_window(house, x, row, lit ? LIT_GLASS[style] : DARK_GLASS[style]);
             if (lit && !glows) painter.cart.window_glows.push_back({to_f32(x), to_f32(row + 5), 0xFFC66C});
             glows |= lit;
         }
@@ -229,7 +229,7 @@ void paint_ivy(const Building& house) {
     uint32_t seed = house.painter.seed;
     const int32_t x = seed % 2 != 0 ? house.left + house.width - 5 : house.left + 4;
     const auto clump = [&](int32_t y, int32_t rx) {
-        house.painter.layer.fill_foliage(x, y, rx, 5, LEAF_RAMP, 132, LEAVES, seed);
+        house.painter.layer.fill_foliage(x, y, rx, 5, LEAF_RAMP, 132, LEAFY, seed);
         seed += 13;
     };
     clump(206, 6);

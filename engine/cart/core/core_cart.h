@@ -122,6 +122,8 @@ struct CoreCart {
 
 namespace core_cart {
 
+using pixel_core::LEAFY, pixel_core::SHINY, pixel_core::WATERY; // materials
+
 // The column of the world where a place of the arena lies. The outermost 2 % at either end stay free.
 int32_t world_column(const CartRecord& record, uint32_t world_width, float x);
 

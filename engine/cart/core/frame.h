@@ -7,11 +7,6 @@
 
 namespace core_cart {
 
-// Materials of the engine.
-inline constexpr uint8_t SHINY = 1;
-inline constexpr uint8_t LEAFY = 2; // the sun shines through
-inline constexpr uint8_t WATERY = 3;
-
 struct CoreFrame {
     CoreCart& cart;
     const CartRecord& record;

@@ -11,10 +11,8 @@ namespace {
 
 using colour::scaled;
 using core_cart::GROUND_ROW;
+using pixel_core::LEAFY, pixel_core::SHINY, pixel_core::WATERY;
 
-constexpr uint8_t WET = 1; // materials
-constexpr uint8_t LEAVES = 2;
-constexpr uint8_t WATER = 3;
 constexpr int32_t WATER_ROW = 220;
 constexpr int32_t TOP_ROW = 215; // of the grass and the banks
 constexpr float UNIT = 22;       // pixels of an arena unit
@@ -64,7 +62,7 @@ void grow_grass(const Ground& ground) {
         ground.layer.plot(x, TOP_ROW, pixel);
         if ((h & 8) != 0) continue;
         pixel.normal_x = -20;
-        pixel.material = LEAVES;
+        pixel.material = LEAFY;
         ground.layer.plot(x + 1, TOP_ROW - 1, pixel);
     }
 }
@@ -108,7 +106,7 @@ void flood(const Ground& ground, const WaterSpan& span) {
     }
     const int32_t width = std::max(span.x1 - span.x0, 8);
     const auto fill = [&](int32_t height, uint32_t colour, uint8_t depth) {
-        ground.layer.fill_rect(span.x0, WATER_ROW, width, height, colour, BevelProfile::Flat, 1, depth, 0, WATER, 0);
+        ground.layer.fill_rect(span.x0, WATER_ROW, width, height, colour, BevelProfile::Flat, 1, depth, 0, WATERY, 0);
     };
     fill(FRAME_HEIGHT - WATER_ROW, ground.water, 126);
     fill(1, core_cart::lifted(ground.water, 0.75F, 35, 50, 51), 125);
@@ -129,7 +127,7 @@ CoreLayer core_cart::paint_ground_layer(const BackdropFacts& facts, CoreCart& ca
                         .base = packed(facts.record.arena.base),
                         .edge = packed(facts.record.arena.accent),
                         .water = WATER_COLOURS[facts.style],
-                        .surface = weather == WeatherKind::rain || weather == WeatherKind::storm ? WET : uint8_t{0}};
+                        .surface = weather == WeatherKind::rain || weather == WeatherKind::storm ? SHINY : uint8_t{0}};
     lay_stones(ground, facts);
     lay_strips(ground);
     grow_grass(ground);

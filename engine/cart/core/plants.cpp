@@ -52,7 +52,7 @@ struct Clump {
 };
 void paint_clumps(PropPainter& painter, const Tree& tree, std::initializer_list<Clump> clumps) {
     for (const Clump& clump : clumps) {
-        painter.layer.fill_foliage(clump.x, clump.y, clump.rx, clump.ry, tree.leaves, clump.layer, LEAVES,
+        painter.layer.fill_foliage(clump.x, clump.y, clump.rx, clump.ry, tree.leaves, clump.layer, LEAFY,
                                    painter.seed + clump.seed);
     }
 }
@@ -68,7 +68,7 @@ void paint_willow_strand(PropPainter& painter, const Tree& tree, int32_t x) {
                            {.albedo = colour::OPAQUE | tree.leaves[shade],
                             .layer = 129,
                             .normal_y = -20,
-                            .material = LEAVES});
+                            .material = LEAFY});
     }
 }
 
@@ -105,7 +105,7 @@ std::array<int32_t, 2> paint_shrub(PropPainter& painter, uint32_t leaf) {
     const int32_t ry = painter.height(9, 6, 14);
     const uint32_t ramp[] = {colour::scaled(leaf, 0.48F), colour::scaled(leaf, 0.76F), leaf,
                              lifted(leaf, 0.7F, 60, 67.2F, 38.4F)};
-    painter.layer.fill_foliage(painter.x, GROUND_ROW - ry / 2, rx, ry, ramp, 126, LEAVES, painter.seed);
+    painter.layer.fill_foliage(painter.x, GROUND_ROW - ry / 2, rx, ry, ramp, 126, LEAFY, painter.seed);
     return {rx, ry};
 }
 
@@ -157,7 +157,7 @@ void paint_palm(PropPainter& painter) {
     for (const int32_t side : {-1, 1}) {
         for (const int32_t frond : {0, 1, 2}) {
             const int32_t tip = head + side * (14 + 7 * frond);
-            painter.layer.hang_line(colour::scaled(painter.colour, 0.72F), 130, LEAVES, to_f32(head), to_f32(top + 6),
+            painter.layer.hang_line(colour::scaled(painter.colour, 0.72F), 130, LEAFY, to_f32(head), to_f32(top + 6),
                                     to_f32(tip), to_f32(top + 8 + 4 * frond), -6, tree.light, seed);
             seed += 7;
         }
@@ -174,7 +174,7 @@ void paint_flower(PropPainter& painter) {
         const uint32_t h = hash32(painter.seed + 31 * i);
         const int32_t x = painter.x - rx / 2 + static_cast<int32_t>(h % static_cast<uint32_t>(rx));
         const int32_t y = 215 - static_cast<int32_t>((h >> 6) % static_cast<uint32_t>(ry));
-        GPixel petal{.albedo = colour::OPAQUE | painter.colour, .layer = 125, .normal_y = -60, .material = LEAVES};
+        GPixel petal{.albedo = colour::OPAQUE | painter.colour, .layer = 125, .normal_y = -60, .material = LEAFY};
         painter.layer.plot_over(x, y, petal);
         petal.albedo = colour::OPAQUE | light;
         painter.layer.plot_over(x + 1, y, petal);
@@ -186,9 +186,9 @@ void paint_wheat(PropPainter& painter) {
     for (int32_t x = painter.x - reach; x < painter.x + reach; x += 3) {
         const auto height = static_cast<int32_t>(hash32(static_cast<uint32_t>(x) ^ 0x51A7) % 7);
         painter.rect(x, 208 - height, 1, height + 10, 0xB88E34,
-                     {.layer = 126, .profile = BevelProfile::Flat, .material = LEAVES});
+                     {.layer = 126, .profile = BevelProfile::Flat, .material = LEAFY});
         painter.rect(x, 205 - height, 2, 4, 0xEFD060,
-                     {.layer = 125, .profile = BevelProfile::Flat, .material = LEAVES});
+                     {.layer = 125, .profile = BevelProfile::Flat, .material = LEAFY});
     }
 }
 

@@ -8,10 +8,6 @@
 
 namespace core_cart {
 
-inline constexpr uint8_t METAL = 1; // materials
-inline constexpr uint8_t LEAVES = 2;
-inline constexpr uint8_t WATER = 3;
-
 struct Surface {
     uint8_t layer = 0;
     BevelProfile profile = BevelProfile::Framed;

@@ -24,7 +24,7 @@ void paint_lamp(PropPainter& painter) {
 }
 
 void paint_hanging_lantern(PropPainter& painter) {
-    painter.rect(painter.x - 2, 114, 4, 6, 0x2A2426, {.layer = 126, .material = METAL});
+    painter.rect(painter.x - 2, 114, 4, 6, 0x2A2426, {.layer = 126, .material = SHINY});
     painter.cart.lights.push_back(
         {to_f32(painter.x), 118, 34, lifted(painter.colour, 0.5F, 127.5F, 102, 56), 84, true});
 }
@@ -47,8 +47,8 @@ void paint_flagpole(PropPainter& painter) {
     const int32_t height = painter.height(18, 28, 52);
     const int32_t top = painter.base - height;
     painter.rect(painter.x - 1, top, 2, height + 2, 0x382C26,
-                 {.layer = 126, .profile = BevelProfile::Horizontal, .material = METAL});
-    painter.layer.plot(painter.x, top - 1, {.albedo = 0xFFE8C468, .layer = 125, .normal_y = -90, .material = METAL});
+                 {.layer = 126, .profile = BevelProfile::Horizontal, .material = SHINY});
+    painter.layer.plot(painter.x, top - 1, {.albedo = 0xFFE8C468, .layer = 125, .normal_y = -90, .material = SHINY});
     painter.cart.pennants.push_back({.x = to_f32(painter.x),
                                      .y = to_f32(top + 3),
                                      .colour = painter.colour,

@@ -62,7 +62,7 @@ void paint_rock(PropPainter& painter) {
     boulder(x + w / 4, 218 - h / 4, 86 * w / 256, 86 * h / 256, c, 126);
     boulder(x - 1, 219 - h / 2, 104 * w / 256, 104 * h / 256, lifted(c, 0.75F, 54, 55, 53), 126);
     constexpr uint32_t MOSS[] = {0x264428, 0x3E6838, 0x5C8C48};
-    painter.layer.fill_foliage(x - 2, 221 - h, 86 * w / 256, 3, MOSS, 125, LEAVES, painter.seed);
+    painter.layer.fill_foliage(x - 2, 221 - h, 86 * w / 256, 3, MOSS, 125, LEAFY, painter.seed);
 }
 
 void paint_pillar(PropPainter& painter) {
@@ -148,7 +148,7 @@ void paint_fountain(PropPainter& painter) {
     const uint32_t light = lifted(c, 0.72F, 64.96F, 63.84F, 60.48F);
     constexpr int32_t COURSES[] = {5};
     painter.masonry(x - 18, 209, 36, 11, COURSES, 10, 2, std::array{colour::scaled(c, 0.7F), c, light}, 126);
-    painter.rect(x - 16, 208, 32, 3, 0x266272, {.layer = 125, .profile = BevelProfile::Flat, .material = WATER});
+    painter.rect(x - 16, 208, 32, 3, 0x266272, {.layer = 125, .profile = BevelProfile::Flat, .material = WATERY});
     painter.rect(x - 3, 196, 6, 13, c, {.layer = 125, .profile = BevelProfile::Horizontal, .occluder = 1});
     painter.rect(x - 9, 194, 18, 3, light, {.layer = 124, .occluder = 1});
     painter.cart.fountain_points.push_back({to_f32(x), to_f32(painter.base - 24)});
