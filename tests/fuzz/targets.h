@@ -1,4 +1,4 @@
-// The readers that keplow-fuzz can feed. Another one needs a function, a row, and a folder with samples.
+// What keplow-fuzz can feed. Another one needs a function, a row, and a folder with samples.
 #pragma once
 
 #include <string_view>
@@ -15,6 +15,7 @@ void fuzz_inflate(std::string_view input);
 void fuzz_script(std::string_view input);
 void fuzz_cart(std::string_view input);
 void fuzz_scene(std::string_view input);
+void fuzz_play(std::string_view input);
 
 inline constexpr FuzzTarget FUZZ_TARGETS[] = {
     {"json", fuzz_json},
@@ -23,4 +24,5 @@ inline constexpr FuzzTarget FUZZ_TARGETS[] = {
     {"script", fuzz_script},
     {"cart", fuzz_cart, true},
     {"scene", fuzz_scene},
+    {"play", fuzz_play, true},
 };

@@ -93,7 +93,9 @@ void add_smoke(PropPainter& painter) {
 }
 
 void paint_crate(PropPainter& painter) {
-    paint_generic_prop(painter.layer, painter.x, painter.colour, painter.prop.w, painter.prop.h);
+    constexpr uint32_t WOOD = 0xAA7C4C; // of things that bring colours of their own, which this engine doesn't know
+    const uint32_t colour = painter.colour == 0 ? WOOD : painter.colour;
+    paint_generic_prop(painter.layer, painter.x, colour, painter.prop.w, painter.prop.h);
 }
 
 // --- The land behind ---
