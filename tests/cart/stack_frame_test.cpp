@@ -254,6 +254,24 @@ TEST(StackArcade, WheelsTurnOnBothSidesOfTheCar) {
     EXPECT_EQ(world.drawn(187, 132), RED); // behind the body
 }
 
+TEST(StackArcade, EveryoneFacesWhereTheyGo) {
+    RotationSet turning = {{}, 4}; // frame 1 shows the model's front, which is at low y, along x
+    for (const uint32_t colour : {RED, GREEN, BLUE, RED}) turning.frames.push_back(square(colour).frames[0]);
+    ArcadeWorld world;
+    world.game.player_walk.heading = 0;
+    world.cart.player_sprites = turning;
+    EXPECT_EQ(world.drawn(180, 140), GREEN);
+
+    world.game.record.loop = true; // without the player
+    world.game.record.entities[0].role = EntityRole::npc;
+    world.game.record.entities[0].look = EntityLook::creature;
+    world.game.actors.emplace_back();
+    world.cart.npc_sprites = turning;
+    EXPECT_EQ(world.drawn(180, 140), GREEN);
+    world.cart.entity_builtin = {true}; // the engine's creatures look along x themselves
+    EXPECT_EQ(world.drawn(180, 140), RED);
+}
+
 TEST(StackArcade, FoesLookAlikeToADriver) {
     ArcadeWorld world;
     world.game.record.loop = true;

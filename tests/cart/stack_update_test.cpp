@@ -108,6 +108,8 @@ TEST_F(StackUpdate, LeavesTyreMarksOnPlainGroundOnly) {
 TEST_F(StackUpdate, RaisesDustWhileThePlayerRuns) {
     follow(0.01F, 1);
     ASSERT_EQ(cart.effects.size(), 1U);
+    EXPECT_LT(cart.effects[0].x, -4); // behind a player who runs along x
+    EXPECT_EQ(cart.effects[0].z, 0);
     follow(0.1F, 0.5F); // too slow: the time to the next puff stands still
     EXPECT_EQ(cart.dust_timer, 0.24F);
     follow(0.1F, 1);

@@ -17,6 +17,8 @@ enum ItemKind : uint8_t {
     Player, House, Tower, Wall, Boat, Mountain, Tree, Crate, Rock, Lamp, Pickup, Enemy, Hazard, Goal, Npc, Nothing,
 };
 
+constexpr float QUARTER_TURN = math::PI / 2;
+
 struct Scene {
     const CartGame& game;
     const StackCart& cart;
@@ -109,6 +111,16 @@ ItemKind item_kind(const Scene& scene, uint32_t entity) {
     }
 }
 
+// From the direction of x, from which headings count, to that in which a model looks: people, cars and the cart's own
+// models look along -y, but the engine's creatures along x.
+float turn_of_model(const Scene& scene, uint32_t entity) {
+    const StackCart& cart = scene.cart;
+    const CartEntity& shown = scene.game.record.entities[entity];
+    const bool creature = entity < cart.entity_builtin.size() && cart.entity_builtin[entity] &&
+                          shown.look != EntityLook::figure && !(shown.role == EntityRole::foe && cart.vehicle);
+    return creature ? 0 : QUARTER_TURN;
+}
+
 void add_actors(const Scene& scene, std::vector<DrawItem>& items) {
     const float time = scene.game.clock;
     for (uint32_t i = 0; i < scene.game.actors.size(); ++i) {
@@ -118,7 +130,8 @@ void add_actors(const Scene& scene, std::vector<DrawItem>& items) {
         const bool pickup = entity.role == EntityRole::pickup;
         const bool bobs = pickup || entity.look == EntityLook::star;
         const float lift = bobs ? 2.5F * std::sin(4.2F * time + actor.phase_angle) + 3 : 0;
-        const float turned = pickup ? actor.phase_angle + 2.4F * time : actor.look_angle;
+        const float turned = pickup ? actor.phase_angle + 2.4F * time
+                                    : actor.look_angle + turn_of_model(scene, actor.entity);
         const bool striding = std::sin(5.2F * time + actor.phase_angle) > 0 && actor.walk_blend > 0.12F;
         const Vec2 at = scene.project(actor.x, actor.z);
         const DrawItem item = {at.y, at.x, at.y - (lift + 8 * actor.y), turned + scene.cart.camera.yaw,
@@ -136,15 +149,15 @@ DrawItem player_part(const Scene& scene, Vec2 offset) {
     const CartGame& game = scene.game;
     const StackCamera& camera = scene.cart.camera;
     const Vec2 at = camera.project(UNIT * game.player_x + offset.x, UNIT * game.player_z + offset.y);
-    return {at.y, at.x, at.y - 10 * game.jump_height, game.player_walk.heading + camera.yaw, Player};
+    return {at.y, at.x, at.y - 10 * game.jump_height, game.player_walk.heading + QUARTER_TURN + camera.yaw, Player};
 }
 
 // --- Sprites ---
 
 void draw_wheeled_player(const Scene& scene) {
     const float heading = scene.game.player_walk.heading;
-    const Vec2 ahead = Vec2{std::cos(heading), std::sin(heading)} * 7.5F;
-    const Vec2 aside = Vec2{-std::sin(heading), std::cos(heading)} * 8.5F;
+    const Vec2 ahead = Vec2{std::cos(heading), std::sin(heading)} * 8.5F;
+    const Vec2 aside = Vec2{-std::sin(heading), std::cos(heading)} * 7.5F;
     std::array<DrawItem, 5> parts = {
         player_part(scene, {}),
         player_part(scene, ahead + aside),

@@ -131,13 +131,13 @@ void raise_dust(StackCart& cart, Vec2 at, float heading, float dt) {
     cart.dust_timer -= dt;
     if (cart.dust_timer > 0) return;
     cart.dust_timer = cart.vehicle ? 0.09F : 0.24F;
-    const Vec2 side = {-std::sin(heading), std::cos(heading)}; // it flies off to the right
+    const Vec2 back = {-std::cos(heading), -std::sin(heading)};
     const auto cell = [](float position) { return static_cast<uint32_t>(num::to_i32(position)); };
-    cart.effects.push_back({.x = at.x + 4 * side.x,
-                            .z = at.y + 4 * side.y,
+    cart.effects.push_back({.x = at.x + 4 * back.x,
+                            .z = at.y + 4 * back.y,
                             .height = 2,
-                            .vx = 8 * side.x,
-                            .vz = 8 * side.y,
+                            .vx = 8 * back.x,
+                            .vz = 8 * back.y,
                             .vy = 9,
                             .life = 0.3F,
                             .life_max = 0.3F,
