@@ -147,7 +147,7 @@ TEST(CustomStackModel, IsCarvedFromFourSides) {
     definition.faces->back[0] = 0;                  // above, on the right as seen from the front
     definition.faces->front[3 + 1] = FRONT + 0x100; // in the middle
     definition.faces->side[8 + 7] = 0;              // behind, half way up
-    definition.faces->emissive = {BACK, FRONT + 0x100};
+    definition.faces->emissive = {FRONT + 0x100, BACK};
     const StackModel model = stack_cart::build_custom_model(definition, 0);
     const auto colour = [&](uint32_t x, uint32_t y, uint32_t z) { return model.color[model.index(x, y, z)]; };
     EXPECT_EQ(colour(0, 0, 2), TOP);

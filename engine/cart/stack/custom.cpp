@@ -45,13 +45,14 @@ uint32_t carved_colour(const FaceCells& cells, uint32_t x, uint32_t y, uint32_t 
 void carve(StackModel& model, const ModelFaces& faces) {
     const FaceCells cells{faces, model.width, model.depth, model.height};
     if (!cells.are_complete()) return;
+    std::vector<uint32_t> glowing = faces.emissive; // of any length: carts may repeat colours
+    std::ranges::sort(glowing);
     for (uint32_t z = 0; z < model.height; ++z) {
         for (uint32_t y = 0; y < model.depth; ++y) {
             for (uint32_t x = 0; x < model.width; ++x) {
                 const uint32_t colour = carved_colour(cells, x, y, z);
                 if (colour == 0) continue;
-                const bool glows = std::ranges::find(faces.emissive, colour) != faces.emissive.end();
-                model.set_voxel(x, y, z, colour, glows);
+                model.set_voxel(x, y, z, colour, std::ranges::binary_search(glowing, colour));
             }
         }
     }

@@ -189,7 +189,8 @@ StackModel build_shop(const HouseColours&) {
         paint_window(house, GREEN, GLASS, {x, 5, 20}, {x + 6, 7, 28});
         paint_box(house, 0xFF448848, {x, 4, 19}, {x + 6, 6, 21}); // flowers under the window
         paint_box(house, 0xFF7060E0, {x + 1, 4, 20}, {x + 5, 5, 21});
-        paint_window(house, GREEN, GLASS, {x, 21, 20}, {x + 6, 23, 28});
+        paint_box(house, GREEN, {x, 21, 20}, {x + 6, 23, 28}); // no light in the back rooms
+        paint_box(house, GLASS, {x + 1, 21, 21}, {x + 5, 23, 27});
     }
 
     paint_box(house, WOOD, {0, 4, 31}, {46, 24, 33});

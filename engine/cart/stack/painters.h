@@ -32,5 +32,7 @@ StackModel make_stride_frame(const StackModel& model);
 // --- The cart's own models, and wheels (custom.cpp) ---
 // `surface` is what lies on top: the numbers of ModelCap.
 StackModel build_custom_model(const CustomModel& model, uint8_t surface);
+// One of the four positions of a turning wheel.
+StackModel build_wheel_model(uint32_t frame);
 
 } // namespace stack_cart

@@ -110,8 +110,6 @@ namespace stack_cart {
 
 // Whether an entity is shown as one of the engine's own models (build.cpp).
 bool uses_builtin_model(const CartRecord& record, uint32_t entity);
-// One of the four positions of a turning wheel (custom.cpp).
-StackModel build_wheel_model(uint32_t frame);
 
 // The frame of every other cart (arcade_frame.cpp).
 void draw_arcade_frame(const CartGame& game, const StackCart& cart, Canvas& canvas);
