@@ -114,6 +114,22 @@ TEST(CoreFrame, ThePlayerCarriesALanternAtNight) {
     }
 }
 
+TEST(CoreFrame, WindmillsTurnAsFastAsTheWindAlsoInALongGame) {
+    SideView view;
+    constexpr float STEP = 0.125F;
+    for (const WeatherKind weather : {WeatherKind::clear, WeatherKind::storm, WeatherKind::embers}) {
+        view.game.record.weather = weather;
+        const auto at = [&](float time) {
+            return core_cart::CoreFrame{.cart = view.cart, .record = view.game.record, .time = time};
+        };
+        EXPECT_EQ(at(0).wind_run(70), 0);
+        for (float time = 600; time < 607; ++time) {
+            const float passed = at(time + STEP).wind_run(70) - at(time - STEP).wind_run(70);
+            EXPECT_NEAR(passed / (2 * STEP), at(time).gust(70), 0.01F) << time;
+        }
+    }
+}
+
 // --- Weather ---
 
 TEST(CoreWeather, KeepsTheNumberOfParticlesInBounds) {

@@ -21,7 +21,6 @@ int32_t column_of(const CoreFrame& frame, float x) {
 // --- Actors ---
 
 struct Subject {
-    const Actor& actor;
     const CartEntity& entity;
     float time = 0; // of its own movements
     int32_t x = 0;
@@ -149,8 +148,7 @@ void draw_actors(CoreFrame& frame, const CartGame& game) {
         if (!actor.alive || actor.entity >= frame.record.entities.size()) continue;
         const int32_t x = column_of(frame, actor.x);
         if (!frame.in_view(static_cast<float>(x), -28, 388)) continue;
-        Subject subject{.actor = actor,
-                        .entity = frame.record.entities[actor.entity],
+        Subject subject{.entity = frame.record.entities[actor.entity],
                         .time = frame.time + actor.phase_angle,
                         .x = x,
                         .y = static_cast<int32_t>(frame.cart.ground_row) -

@@ -19,13 +19,25 @@ void draw_style_line(Canvas& canvas, uint8_t style) {
     font::draw_text(canvas, x, 6, line, 0xFFD0E4EC);
 }
 
+float steady_wind(WeatherKind weather) {
+    constexpr std::array<float, 9> WIND = {0.35F, 0.85F, 1.55F, 0.42F, 0.65F, 0.65F, 0.28F, 0.28F, 0.28F};
+    return WIND[static_cast<size_t>(weather)];
+}
+
 } // namespace
 
 float CoreFrame::gust(float x) const {
-    constexpr std::array<float, 9> WIND = {0.35F, 0.85F, 1.55F, 0.42F, 0.65F, 0.65F, 0.28F, 0.28F, 0.28F};
-    const float wind = WIND[static_cast<size_t>(record.weather)];
+    const float wind = steady_wind(record.weather);
     const float sway = 0.35F * std::sin(0.95F * time + 0.008F * x) + 0.18F * std::cos(2.15F * time - 0.014F * x);
     return wind + sway * std::fmax(wind, 0.3F);
+}
+
+float CoreFrame::wind_run(float x) const {
+    const float wind = steady_wind(record.weather);
+    const auto swayed = [x](float t) { // the integral of a gust's sway
+        return 0.18F / 2.15F * std::sin(2.15F * t - 0.014F * x) - 0.35F / 0.95F * std::cos(0.95F * t + 0.008F * x);
+    };
+    return wind * time + (swayed(time) - swayed(0)) * std::fmax(wind, 0.3F);
 }
 
 void CoreFrame::add_light(PointLight light, uint32_t colour) {

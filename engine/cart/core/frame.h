@@ -21,6 +21,8 @@ struct CoreFrame {
     float ground() const { return static_cast<float>(cart.ground_row); }
     // The wind at a column of the world. It blows to the left below 0.
     float gust(float x) const;
+    // All the wind that has passed there since the start: the sum of its gusts over time.
+    float wind_run(float x) const;
     // Whether a column of the world lies between two of the screen.
     bool in_view(float x, float left, float right) const {
         const float column = x - cart.camera_x;

@@ -134,10 +134,11 @@ void draw_wheels(CoreFrame& frame) {
     PixelCore& core = frame.core;
     for (const CoreWheel& wheel : frame.cart.wheels) {
         if (!frame.in_view(wheel.x, -40, 400)) continue;
-        const float speed = wheel.windmill ? 0.6F * frame.gust(wheel.x) + 0.7F : 1.3F;
+        // Time alone times the speed of this moment would throw the sails about, ever more wildly.
+        const float turned = wheel.windmill ? 0.6F * frame.wind_run(wheel.x) + 0.7F * frame.time : 1.3F * frame.time;
         const Vec2 hub{wheel.x, wheel.y};
         for (int k = 0; k < 4; ++k) {
-            const float angle = frame.time * speed + static_cast<float>(k) * (math::PI / 2);
+            const float angle = turned + static_cast<float>(k) * (math::PI / 2);
             const Vec2 along{std::cos(angle), std::sin(angle)};
             const Vec2 tip = hub + along * wheel.radius;
             walk_line(hub, tip, [&](int32_t x, int32_t y) { core.plot(x, y, {.albedo = 0x5C3C24, .layer = HERE}); });
