@@ -19,6 +19,12 @@ float fog_share(const PixelCore& core, float depth) {
     return std::min(0.92F, std::max(0.0F, share));
 }
 
+bool is_in_view(const LightBeam& beam, float left) {
+    const float foot = beam.x0 + beam.length * beam.slope;
+    const float reach = beam.half_width + std::fmax(beam.length * beam.growth, 0.0F) + 1.0F;
+    return std::fmax(beam.x0, foot) + reach > left && std::fmin(beam.x0, foot) - reach < left + FRAME_WIDTH;
+}
+
 } // namespace
 
 Shader::Shader(const PixelCore& of, LightLevel at_level) : core(of), level(at_level) {
@@ -36,6 +42,8 @@ Shader::Shader(const PixelCore& of, LightLevel at_level) : core(of), level(at_le
     rim_x_ = sign(sun_.x);
     rim_y_ = sign(sun_.y);
     left_ = num::floor(core.camera_x);
+    std::ranges::copy_if(core.beams, std::back_inserter(beams_),
+                         [this](const LightBeam& beam) { return is_in_view(beam, left_); });
     silhouette_ = linear_albedo(core, core.silhouette_color) * (1.0F - core.silhouette_albedo);
     knee_ = std::fmax(core.lift_knee, 1.5F);
     lifts_ = core.black_lift.r > 0.0001F || core.black_lift.g > 0.0001F || core.black_lift.b > 0.0001F;
@@ -43,7 +51,7 @@ Shader::Shader(const PixelCore& of, LightLevel at_level) : core(of), level(at_le
 
 LightColour Shader::beams_at(uint8_t layer, int x, int y) const {
     LightColour sum;
-    for (const LightBeam& beam : core.beams) {
+    for (const LightBeam& beam : beams_) {
         const float down = static_cast<float>(y) - beam.y0;
         if (layer < beam.min_layer || !(down >= 0 && down <= beam.length)) continue;
         const float off = std::fabs(left_ + static_cast<float>(x) - (beam.x0 + down * beam.slope));
@@ -115,7 +123,7 @@ LightColour Shader::lit(const GPixel& pixel, const CoreMaterial& material, Light
 LightColour Shader::shade(int x, int y, size_t cell) const {
     const GPixel& pixel = core.gbuf.at(x, y);
     const LightColour albedo = linear_albedo(core, pixel.albedo);
-    const LightColour beams = core.beams.empty() ? LightColour{} : beams_at(pixel.layer, x, y);
+    const LightColour beams = beams_.empty() ? LightColour{} : beams_at(pixel.layer, x, y);
     if (pixel.layer == 255) return albedo + beams * 0.45F;
     const CoreMaterial& material = core.materials[pixel.material & 31U];
     if (material.unlit) return albedo;

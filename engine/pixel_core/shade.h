@@ -4,6 +4,7 @@
 #include "engine/pixel_core/stages.h"
 
 #include <array>
+#include <vector>
 
 namespace pixel_core {
 
@@ -61,6 +62,7 @@ private:
     int rim_x_ = 0;                 // the neighbour toward the sun
     int rim_y_ = 0;
     float left_ = 0; // the world's column at the left edge
+    std::vector<LightBeam> beams_; // those in view: a wide world has many
     LightColour silhouette_;
     bool lifts_ = false; // dark values, that is
     float knee_ = 0;
