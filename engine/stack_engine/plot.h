@@ -18,7 +18,13 @@ struct ScreenPoint {
     int32_t y = 0;
 };
 
-inline ScreenPoint rounded(Vec2 at) { return {num::round_to_i32(at.x), num::round_to_i32(at.y)}; }
+// What lies far outside the frame stays near enough to reckon with.
+inline ScreenPoint within_reach(int32_t x, int32_t y) {
+    constexpr int32_t FAR = 1 << 20;
+    return {num::clamp(x, -FAR, FAR), num::clamp(y, -FAR, FAR)};
+}
+inline ScreenPoint rounded(Vec2 at) { return within_reach(num::round_to_i32(at.x), num::round_to_i32(at.y)); }
+inline ScreenPoint truncated(Vec2 at) { return within_reach(num::to_i32(at.x), num::to_i32(at.y)); }
 
 inline void set_pixel(Canvas& canvas, int32_t x, int32_t y, uint32_t colour) {
     if (inside_frame(x, y)) canvas.at(x, y) = colour;

@@ -165,6 +165,20 @@ TEST(StackFrame, LampsGlowOnlyInTheDark) {
     EXPECT_NE(world.drawn(180, 140), GROUND);
 }
 
+// Scripts can send what the view follows this far; sums of screen points must not run over.
+TEST(StackFrame, ShowsBareGroundFarOutside) {
+    for (const float x : {-1e15F, 1e15F}) {
+        BattleWorld battle;
+        ArcadeWorld arcade;
+        battle.turn.phase = TacticsPhase::choose_unit;
+        battle.add_prop(PropKind::house, 0);
+        arcade.game.projectiles.emplace_back();
+        battle.cart.camera.x = arcade.cart.camera.x = x;
+        EXPECT_EQ(battle.drawn(180, 140), GROUND);
+        EXPECT_EQ(arcade.drawn(180, 140), GROUND);
+    }
+}
+
 TEST(StackFrame, ACartsOwnModelStandsForPropsOfItsName) {
     BattleWorld battle;
     ArcadeWorld arcade;

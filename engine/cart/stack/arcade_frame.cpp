@@ -237,8 +237,8 @@ void draw_things(const Scene& scene) {
 
 void draw_projectiles(const Scene& scene) {
     for (const Bolt& bolt : scene.game.projectiles) {
-        const Vec2 at = scene.cart.camera.project(UNIT * bolt.x, UNIT * bolt.z, 6);
-        ui::fill_rect(scene.canvas, num::to_i32(at.x) - 2, num::to_i32(at.y) - 2, 5, 5, colour::pixel(255, 242, 112));
+        const auto [x, y] = stack_engine::truncated(scene.cart.camera.project(UNIT * bolt.x, UNIT * bolt.z, 6));
+        ui::fill_rect(scene.canvas, x - 2, y - 2, 5, 5, colour::pixel(255, 242, 112));
     }
 }
 

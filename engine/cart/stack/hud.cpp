@@ -13,10 +13,9 @@ namespace stack_cart {
 
 namespace {
 
-// The pixel `lift` above a point of the arena. What scripts sent far away stays near enough to reckon with.
+// The pixel `lift` above a point of the arena.
 stack_engine::ScreenPoint pixel_over(const StackCart& cart, float x, float z, float lift) {
-    const auto [px, py] = stack_engine::rounded(cart.camera.project(UNIT * x, UNIT * z, lift));
-    return {num::clamp(px, -FRAME_WIDTH, 2 * FRAME_WIDTH), num::clamp(py, -FRAME_HEIGHT, 2 * FRAME_HEIGHT)};
+    return stack_engine::rounded(cart.camera.project(UNIT * x, UNIT * z, lift));
 }
 
 struct Side {
