@@ -82,12 +82,19 @@ void fill_quad(Canvas& canvas, const ScreenQuad& quad, uint32_t colour, uint32_t
     const auto [top, bottom] = std::ranges::minmax(quad, {}, &Vec2::y);
     const Span columns = visible(left.x, right.x, FRAME_WIDTH);
     const Span rows = visible(top.y, bottom.y, FRAME_HEIGHT);
+    ScreenQuad ways; // along the edges
+    for (size_t i = 0; i < quad.size(); ++i) ways[i] = quad[(i + 1) % quad.size()] - quad[i];
+    // Which sign the edges' cross products have inside.
+    const Vec2 falling = quad[2] - quad[0], rising = quad[3] - quad[1];
+    const float sign = falling.x * rising.y < falling.y * rising.x ? -1.0F : 1.0F;
+
     for (int32_t y = rows.first; y <= rows.last; ++y) {
-        ScreenQuad ways;             // along the edges
-        std::array<float, 4> across; // the part of their cross products that holds for the row
+        std::array<float, 4> across; // the part of the cross products that holds for the row
+        Span run = columns;          // what lies inside is one run
         for (size_t i = 0; i < quad.size(); ++i) {
-            ways[i] = quad[(i + 1) % quad.size()] - quad[i];
             across[i] = ways[i].x * (static_cast<float>(y) + 0.5F - quad[i].y);
+            const float end = across[i] + ways[i].y * (quad[i].x - 0.5F);
+            run = narrowed(run, sign * ways[i].y, -INFINITY, sign * end);
         }
         const auto is_inside = [&](int32_t x) {
             bool left_of_all = true, right_of_all = true;
@@ -98,11 +105,10 @@ void fill_quad(Canvas& canvas, const ScreenQuad& quad, uint32_t colour, uint32_t
             }
             return left_of_all || right_of_all;
         };
-        // What lies inside is one run.
-        Span run = columns;
         while (run.first <= run.last && !is_inside(run.first)) ++run.first;
         while (run.first <= run.last && !is_inside(run.last)) --run.last;
-        for (int32_t x = run.first; x <= run.last; ++x) blend_pixel(canvas, x, y, colour, weight);
+        uint32_t* row = canvas.data() + y * FRAME_WIDTH;
+        for (int32_t x = run.first; x <= run.last; ++x) row[x] = colour::blend(row[x], colour, weight);
     }
 }
 
