@@ -4,6 +4,7 @@
 #include "app/export/cart_run.h"
 
 #include <cstdlib>
+#include <filesystem>
 #include <functional>
 
 namespace {
