@@ -80,7 +80,9 @@ TEST(Courier, InARoomTheBoatAndTheRecipientAreOutOfReach) {
 
 TEST(Courier, ADoorAtTheWaterLetsThePlayerOutOnDryLand) {
     Canal canal;
-    canal.game.record.props.push_back({.kind = PropKind::doorway, .x = 0, .y = -3});
+    CartProp& door = canal.game.record.props.emplace_back();
+    door.kind = PropKind::doorway;
+    door.y = -3;
     canal.game.record.interiors.emplace_back();
     canal.state.boat_on_foot = true;
     canal.game.player_x = -0.5F;

@@ -107,7 +107,7 @@ void draw_end_panel(const CartGame& game, Canvas& canvas, std::string_view lost_
     const std::string scores = text::format("SCORE {}   BEST {}", game.score, game.best_score);
     font::draw_text(canvas, centred(scores), 134, scores, colour::pixel(28, 27, 25));
     constexpr std::string_view KEYS = "A: Play again   START: Menu";
-    font::draw_text(canvas, centred(KEYS), 154, KEYS, colour::pixel(224, 221, 214));
+    font::draw_text(canvas, centred(KEYS), 154, KEYS, ui::GREY);
 }
 
 } // namespace stack_cart
