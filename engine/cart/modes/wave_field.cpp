@@ -22,17 +22,6 @@ constexpr uint32_t DUST = colour::pixel(236, 224, 198);
 constexpr uint32_t RAGE = colour::pixel(255, 86, 86);
 constexpr uint32_t MUZZLE = colour::pixel(255, 108, 72);
 
-struct BuffLook {
-    std::string_view name;
-    RGB colour;
-};
-constexpr std::array<BuffLook, 4> BUFFS = {{ // by Buff
-    {"FURY", {252, 134, 58}},
-    {"AEGIS", {246, 214, 84}},
-    {"HASTE", {96, 232, 164}},
-    {"PULSE", {168, 138, 252}},
-}};
-
 // Down to 0; a NaN becomes 0.
 void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
 
@@ -219,7 +208,7 @@ void fall(CartGame& game, float ground, Synth& synth, float dt) {
 
 void open_crate(CartGame& game, float ground, Synth& synth) {
     RogueRun& run = game.survivor_run;
-    const BuffLook& look = BUFFS[static_cast<size_t>(run.crate_kind)];
+    const RogueBuff& look = BUFFS[static_cast<size_t>(run.crate_kind)];
     run.pulse_timer = 0.2F;
     run.buff = run.crate_kind;
     run.buff_time = 10;

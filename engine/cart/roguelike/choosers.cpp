@@ -1,6 +1,7 @@
 // What a cleared wave brings: a card for the run, or an upgrade in plain survivor carts.
 #include "engine/base/text.h"
 #include "engine/cart/modes/modes.h"
+#include "engine/cart/roguelike/card_grid.h"
 #include "engine/cart/roguelike/draw.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
@@ -24,15 +25,6 @@ std::string cleared_title(const CartGame& game) {
     return next_act ? text::format("ACT {} BOSS SLAIN!", game.stage + 1) : text::format("WAVE {} CLEARED", game.wave);
 }
 
-void draw_level_pips(Canvas& canvas, int32_t x, uint32_t level) {
-    const uint32_t lit = level > 4 ? colour::pixel(255, 224, 78) : colour::pixel(98, 222, 255);
-    for (uint32_t pip = 0; pip < 5; ++pip, x += 14) {
-        const bool on = pip < level;
-        fill_rect_plain(canvas, x, 214, 12, 1, on ? colour::pixel(224, 252, 255) : colour::pixel(58, 56, 76));
-        fill_rect_plain(canvas, x, 215, 12, 3, on ? lit : colour::pixel(44, 42, 60));
-    }
-}
-
 void draw_offered_card(const RogueRun& run, Canvas& canvas, int32_t x, uint32_t kind, bool selected) {
     using namespace roguelike;
     const RogueCard& card = CARDS.at(kind);
@@ -49,7 +41,7 @@ void draw_offered_card(const RogueRun& run, Canvas& canvas, int32_t x, uint32_t 
     centred_text(134, card.name, colour::pixel(255, 250, 236));
     font::draw_text(canvas, centred(x, CARD_WIDTH, card.short_text), 150, card.short_text,
                     colour::pixel(206, 206, 220));
-    draw_level_pips(canvas, x + 16, run.meta.card_levels[kind]);
+    draw_level_pips(canvas, x + 16, 214, 12, run.meta.card_levels[kind]);
     const uint32_t held = run.card_stacks[kind];
     centred_text(226, held > 0 ? text::format("STACK x{}", held + 1) : "NEW", style.border);
 }

@@ -151,7 +151,7 @@ void draw_shadowed_text(Canvas& canvas, int32_t x, int32_t y, std::string_view t
 }
 
 int32_t centred(int32_t x0, int32_t width, std::string_view text) {
-    return x0 + ((width - 6 * static_cast<int32_t>(text::char_count(text))) >> 1);
+    return x0 + ((width - text_span(text)) >> 1);
 }
 
 } // namespace roguelike

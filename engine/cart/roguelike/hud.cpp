@@ -2,6 +2,7 @@
 #include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "engine/cart/play/play.h"
+#include "engine/cart/roguelike/bosses.h"
 #include "engine/cart/roguelike/draw.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
@@ -16,20 +17,6 @@
 namespace roguelike {
 namespace {
 
-struct BuffStyle {
-    std::string_view name;
-    uint32_t colour;
-};
-constexpr std::array<BuffStyle, 4> BUFFS = {{
-    {"FURY", colour::pixel(252, 134, 58)},
-    {"AEGIS", colour::pixel(246, 214, 84)},
-    {"HASTE", colour::pixel(96, 232, 164)},
-    {"PULSE", colour::pixel(168, 138, 252)},
-}};
-const BuffStyle& style_of(Buff buff) { return BUFFS[static_cast<size_t>(buff) % BUFFS.size()]; }
-
-int32_t text_advance(std::string_view line) { return 6 * static_cast<int32_t>(text::char_count(line)); }
-
 void draw_status(const RogueRun& run, Canvas& canvas) {
     draw_framed_panel(canvas, 76, 4, 174, 21, colour::pixel(196, 162, 74), colour::pixel(24, 22, 34), 0, 0);
     draw_coin(canvas, 86, 12);
@@ -38,13 +25,13 @@ void draw_status(const RogueRun& run, Canvas& canvas) {
 }
 
 void draw_buff(const RogueRun& run, Canvas& canvas) {
-    if (run.buff == Buff::None) return;
-    const BuffStyle& buff = style_of(run.buff);
-    const std::string line = text::format("{} {:1.0}s", buff.name, std::ceil(run.buff_time));
-    const int32_t width = std::min(10 + text_advance(line), FRAME_WIDTH - 181);
+    const RogueBuff* buff = buff_row(run.buff);
+    if (buff == nullptr) return;
+    const std::string line = text::format("{} {:1.0}s", buff->name, std::ceil(run.buff_time));
+    const int32_t width = std::min(10 + text_span(line), FRAME_WIDTH - 181);
     ui::fill_rect_plain(canvas, 181, 7, width, 12, colour::pixel(72, 66, 82));
     ui::fill_rect_plain(canvas, 182, 8, width - 2, 10, colour::pixel(30, 28, 38));
-    font::draw_text(canvas, 186, 9, line, buff.colour);
+    font::draw_text(canvas, 186, 9, line, colour::pixel(buff->colour));
 }
 
 void draw_ability(const RogueRun& run, Canvas& canvas) {
@@ -53,7 +40,7 @@ void draw_ability(const RogueRun& run, Canvas& canvas) {
     const bool ready = !(run.ability_cooldown_left > 0);
     const std::string line = ready ? text::format("[A] {}", hero.ability_name)
                                    : text::format("[A] {:.1}s", run.ability_cooldown_left);
-    const int32_t left = RIGHT - std::max(14 + text_advance(line), 66);
+    const int32_t left = RIGHT - std::max(14 + text_span(line), 66);
     const uint32_t border = ready ? colour::pixel(hero.palette[0]) : colour::pixel(86, 84, 102);
     draw_framed_panel(canvas, std::max(left, 0), 4, RIGHT, 21, border, colour::pixel(22, 20, 32), 0, 0);
     draw_shadowed_text(canvas, left + 7, 9, line, ready ? colour::pixel(255, 244, 188) : colour::pixel(156, 154, 174));
@@ -61,14 +48,10 @@ void draw_ability(const RogueRun& run, Canvas& canvas) {
 
 // --- Boss ---
 
+// A boss may outlive its wave.
 std::string_view boss_name(uint32_t wave) {
-    switch (wave) {
-    case 8: return "SUNSTONE BEHEMOTH";
-    case 16: return "LOTUS HYDRA";
-    case 24: return "AEGEAN LEVIATHAN";
-    case 25: return "THE ECLIPSE HEART";
-    default: return "ECLIPSE BOSS";
-    }
+    const RogueBoss* boss = boss_of(wave);
+    return boss != nullptr ? boss->name : "ECLIPSE BOSS";
 }
 
 void draw_health_bar(Canvas& canvas, int32_t health, int32_t max_health) {
@@ -99,14 +82,15 @@ void draw_boss(const CartGame& game, Canvas& canvas) {
 
 void draw_crate_label(const CartGame& game, RenderContext& context) {
     const RogueRun& run = game.survivor_run;
-    if (run.crate_kind == Buff::None || !(run.crate_height <= 0.05F)) return;
+    const RogueBuff* buff = buff_row(run.crate_kind);
+    if (buff == nullptr || !(run.crate_height <= 0.05F)) return;
 
     const bool opening = run.crate_progress > 0.02F;
     const std::string line = opening ? text::format("{}%", num::round_to_i32(run.crate_progress * 100)) : "CRATE";
-    const uint32_t colour = opening ? colour::pixel(136, 250, 168) : style_of(run.crate_kind).colour;
+    const uint32_t colour = opening ? colour::pixel(136, 250, 168) : colour::pixel(buff->colour);
     const float height = cart::ground_height(game, run.crate_x, run.crate_z) + 1.8F;
     const Projected at = context.project(run.crate_x, run.crate_z, height);
-    const int32_t half = text_advance(line) / 2;
+    const int32_t half = text_span(line) / 2;
     const int32_t x = num::clamp(num::to_i32(at.x), 4 + half, 356 - half) - half;
     const int32_t y = num::clamp(num::to_i32(at.y), 28, 270) - 8;
     draw_shadowed_text(context.frame_colour, x, y, line, colour);

@@ -42,7 +42,7 @@ void draw_score(const CartGame& game, Canvas& canvas) {
                                           run.run_coins, run.meta.coins);
     const int32_t x = centred(0, FRAME_WIDTH, line);
     draw_shadowed_text(canvas, x, 94, line, colour::pixel(255, 226, 86));
-    draw_coin(canvas, x + 6 * static_cast<int32_t>(text::char_count(line)) + 7, 97);
+    draw_coin(canvas, x + text_span(line) + 7, 97);
 }
 
 struct Button {

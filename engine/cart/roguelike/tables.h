@@ -20,7 +20,7 @@ struct RogueHero {
     float fire_interval;
     float size;
     float ability_cooldown;
-    std::array<RGB, 6> palette; // shirt, stripe, accent, legs, hair, skin
+    std::array<RGB, 6> palette; // accent, shirt, stripe, legs, hair, skin
     std::array<uint8_t, 3> look; // hat, hair, garment
     HeroAbility ability;
 };
@@ -49,6 +49,23 @@ inline constexpr std::array<RogueHero, 4> HEROES = {{
      {3, 5, 3}, HeroAbility::KegHop},
 }};
 constexpr const RogueHero& hero_row(uint32_t hero) { return HEROES[hero % HEROES.size()]; }
+
+struct RogueBuff {
+    std::string_view name;
+    RGB colour;
+};
+// What a supply crate may hold, by `Buff`.
+inline constexpr std::array<RogueBuff, 4> BUFFS = {{
+    {"FURY", {252, 134, 58}},
+    {"AEGIS", {246, 214, 84}},
+    {"HASTE", {96, 232, 164}},
+    {"PULSE", {168, 138, 252}},
+}};
+// Null for none.
+constexpr const RogueBuff* buff_row(Buff buff) {
+    const auto kind = static_cast<size_t>(buff);
+    return kind < BUFFS.size() ? &BUFFS[kind] : nullptr;
+}
 
 // Cards by their place in the table.
 enum Card : uint8_t {

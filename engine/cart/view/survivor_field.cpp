@@ -1,14 +1,13 @@
 // What a survivor run scatters over the arena: coins, the supply crate, and the short-lived marks of attacks.
 #include "engine/base/number.h"
 #include "engine/cart/play/play.h"
+#include "engine/cart/roguelike/tables.h"
 #include "engine/cart/view/ring.h"
 #include "engine/cart/view/view.h"
 #include "engine/render/ball_chain.h"
 #include "engine/render/colour.h"
 
-#include <array>
 #include <cmath>
-#include <optional>
 
 namespace {
 
@@ -28,13 +27,6 @@ void plot(RenderContext& context, uint32_t pixel, Vec3 at) { context.plot_point(
 // The point at a distance from a middle, and above it.
 Vec3 beside(Vec3 middle, Vec2 direction, float distance, float up) {
     return {middle.x + distance * direction.x, middle.y + distance * direction.y, middle.z + up};
-}
-
-std::optional<RGB> colour_of(Buff buff) {
-    constexpr std::array<RGB, 4> COLOURS = {{{252, 134, 58}, {246, 214, 84}, {96, 232, 164}, {168, 138, 252}}};
-    const auto kind = static_cast<size_t>(buff);
-    if (kind >= COLOURS.size()) return std::nullopt;
-    return COLOURS[kind];
 }
 
 // --- Things to pick up ---
@@ -62,8 +54,8 @@ void draw_claim_ring(RenderContext& context, Vec3 middle, RGB colour, float clai
 
 void draw_crate(const CartGame& game, RenderContext& context) {
     const RogueRun& run = game.survivor_run;
-    const std::optional<RGB> colour = colour_of(run.crate_kind);
-    if (!colour) return;
+    const RogueBuff* buff = buff_row(run.crate_kind);
+    if (buff == nullptr) return;
     const Vec3 ground = on_ground(game, run.crate_x, run.crate_z);
     const auto box = [&](uint32_t paint, float half_width, float half_depth, float from, float to) {
         const float base = ground.z + run.crate_height;
@@ -71,11 +63,11 @@ void draw_crate(const CartGame& game, RenderContext& context) {
                                  ground.x + half_width, ground.y + half_depth, base + to);
     };
     box(colour::rgb(158, 114, 72), 0.55F, 0.55F, 0, 0.95F);
-    box(colour::rgb(*colour), 0.58F, 0.14F, 0.04F, 0.98F);
-    box(colour::rgb(*colour), 0.14F, 0.58F, 0.04F, 0.98F);
+    box(colour::rgb(buff->colour), 0.58F, 0.14F, 0.04F, 0.98F);
+    box(colour::rgb(buff->colour), 0.14F, 0.58F, 0.04F, 0.98F);
     context.cast_shadow_blob(1, ground.x, ground.y, 0.15F, 0.72F, 0.4F);
     const bool landed = run.crate_height <= 0.05F;
-    if (landed) draw_claim_ring(context, ground, *colour, run.crate_progress);
+    if (landed) draw_claim_ring(context, ground, buff->colour, run.crate_progress);
 }
 
 // --- Marks of attacks ---
@@ -175,11 +167,11 @@ void draw_keg(const CartGame& game, RenderContext& context, const Keg& keg) {
 // --- The player ---
 
 void draw_buff_ring(const CartGame& game, RenderContext& context) {
-    const std::optional<RGB> colour = colour_of(game.survivor_run.buff);
-    if (!colour) return;
+    const RogueBuff* buff = buff_row(game.survivor_run.buff);
+    if (buff == nullptr) return;
     const Vec3 player = {game.player_x, game.player_z, game.player_y};
     for_each_around(14, 4.5F * game.clock, [&](int, Vec2 direction) {
-        plot(context, colour::pixel(*colour), beside(player, direction, 1.15F, 0.25F));
+        plot(context, colour::pixel(buff->colour), beside(player, direction, 1.15F, 0.25F));
     });
 }
 
