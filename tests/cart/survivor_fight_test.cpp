@@ -285,6 +285,17 @@ TEST(SurvivorFight, AWinInTheMiddleOfAnAttackEndsIt) {
     }
 }
 
+TEST(SurvivorFight, TheHeroGoesOnToTheNextStage) {
+    Fight fight(GORM, R"(, "wave_mode": "survivor", "high_score": false, "levels": [{"auto_scene": false}])");
+    fight.hold({EDGE});
+    fight.game.lives = 5;
+    cart::advance_stage(fight.game, fight.synth);
+    EXPECT_EQ(fight.game.stage, 1U);
+    EXPECT_EQ(fight.game.lives, 6U);
+    EXPECT_EQ(fight.game.record.player.speed, HEROES[GORM].move_speed);
+    EXPECT_EQ(fight.run.card_stacks[EDGE], 1);
+}
+
 TEST(PlainWaves, VolleysFollowTheUpgrades) {
     Fight fight(VIRA);
     fight.game.wave_state.spread_level = 2;
