@@ -6,6 +6,7 @@ namespace {
 
 constexpr std::string_view THREE_ACTS = R"("wave_size": 6, "levels": [
     {"title": "Lotus", "intro": {"lines": ["Who goes there?"]}, "entities": [{"name": "Wolf", "role": "foe"}],
+     "script": "function start() remember('act', 2) end",
      "logic": [{"when": "time", "at": 3, "do": "cheer"}, {"when": "time", "at": 5, "do": "cheer"}]},
     {"title": "Sea"}])";
 
@@ -63,6 +64,38 @@ TEST_F(RogueProgress, EntersAnActAsANewStageWithTheSameHero) {
     EXPECT_EQ(game.survivor_run.crate_kind, Buff::None);
     EXPECT_FALSE(game.actors.empty());
     EXPECT_TRUE(std::ranges::none_of(game.actors, &Actor::alive));
+    EXPECT_EQ(game.memory["act"], 2); // its own script has started
+}
+
+TEST_F(RogueProgress, KeepsTheHeroWhenARuleWinsTheStage) {
+    CartGame game = play("survivor", THREE_ACTS);
+    game.survivor_run.hero = 1;
+    game.survivor_run.card_stacks[0] = 2;
+    game.survivor_run.kegs.emplace_back();
+    game.lives = 7;
+    cart::advance_stage(game, synth);
+    EXPECT_EQ(game.phase, CartPhase::Play);
+    EXPECT_EQ(game.record.player.speed, 4.9F);
+    EXPECT_EQ(game.lives, 8U); // Gorm's six hearts and two
+    EXPECT_EQ(game.survivor_run.card_stacks[0], 2);
+    EXPECT_TRUE(game.survivor_run.kegs.empty());
+}
+
+TEST_F(RogueProgress, BeginsAndEndsWithTheStagesThatHaveARun) {
+    CartGame game = play("none", R"("levels": [{"wave_mode": "survivor"},
+                                            {"entities": [{"role": "foe", "count": 1}]}])");
+    ASSERT_TRUE(save::write_rogue_progress(folder, game.id(), {.coins = 70}));
+    cart::advance_stage(game, synth);
+    EXPECT_EQ(game.phase, CartPhase::Camp);
+    EXPECT_EQ(game.survivor_run.meta.coins, 70U);
+
+    game.phase = CartPhase::Play;
+    game.wave = 8;
+    game.survivor_run.buff = Buff::Aegis;
+    roguelike::begin_next_wave(game, synth);
+    EXPECT_EQ(game.stage, 2U);
+    EXPECT_EQ(std::ranges::count(game.actors, true, &Actor::alive), 1); // its foe is not kept for a wave
+    EXPECT_EQ(game.survivor_run.buff, Buff::None);
 }
 
 TEST_F(RogueProgress, LightsAFlameForEachHeroAndOpensTheSealAtTheThird) {

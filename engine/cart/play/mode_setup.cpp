@@ -178,7 +178,11 @@ void set_up_rooms(CartGame& game) {
 void set_up_modes(CartGame& game, bool keep_lives) {
     set_up_tactics(game);
     if (game.record.wave_mode != WaveMode::none) set_up_waves(game);
-    if (game.record.wave_mode == WaveMode::survivor && !keep_lives) start_survivor_run(game);
+    if (game.record.wave_mode != WaveMode::survivor) {
+        game.survivor_run.buff = Buff::None; // nothing would end it here
+    } else if (!keep_lives || game.stages[game.stage - 1].wave_mode != WaveMode::survivor) {
+        start_survivor_run(game);
+    }
 
     set_up_rooms(game);
     switch (game.record.mode) {

@@ -40,6 +40,8 @@ void set_up_modes(CartGame& game, bool keep_lives);
 void dismiss_foes(CartGame& game);
 // Forgets what happened in the rooms.
 void set_up_rooms(CartGame& game);
+// Compiles the record's script and runs its start in place of the script before it.
+void start_script(CartGame& game);
 // A spawned or revived actor of a tactics cart becomes a unit with hit points on a free cell, or is switched off.
 void place_tactics_unit(CartGame& game, uint32_t actor);
 

@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/cart/play/script_host.h"
 #include "engine/cart/read/load.h"
+#include "engine/cart/roguelike/roguelike.h"
 
 #include <algorithm>
 #include <cmath>
@@ -78,17 +79,6 @@ Result<std::unique_ptr<ScriptProgram>> run_script_start(CartGame& game) {
     return program;
 }
 
-void start_script(CartGame& game) {
-    clear_script_state(game);
-    if (text::trim(game.record.script).empty()) return;
-    Result<std::unique_ptr<ScriptProgram>> program = run_script_start(game);
-    if (program) {
-        game.script = std::move(*program);
-    } else {
-        game.set_script_error(program.error());
-    }
-}
-
 // The name of the first entity of a role; empty when there is none.
 std::string_view first_name(const CartRecord& record, EntityRole role) {
     const auto entity = std::ranges::find(record.entities, role, &CartEntity::role);
@@ -100,7 +90,11 @@ std::string_view first_name(const CartRecord& record, EntityRole role) {
 void CartGame::restart(bool keep_lives) {
     ++restarts;
     cart::place_player(*this);
-    lives = keep_lives ? std::min(record.player.lives, lives + 1) : record.player.lives;
+    if (keep_lives && record.wave_mode == WaveMode::survivor) {
+        roguelike::enter_stage(*this);
+    } else {
+        lives = keep_lives ? std::min(record.player.lives, lives + 1) : record.player.lives;
+    }
     clear_stage(*this);
     seed_chances(*this);
     cart::place_actors(*this);
@@ -110,7 +104,7 @@ void CartGame::restart(bool keep_lives) {
     message = stages.size() > 1 ? text::format("Stage {}/{} · {}", stage + 1, stages.size(), goal) : goal;
 
     cart::set_up_modes(*this, keep_lives);
-    start_script(*this);
+    cart::start_script(*this);
     if (record.custom) rebake = true;
 }
 
@@ -162,6 +156,17 @@ void place_actors(CartGame& game) {
             const float height = std::fmax(ground_height(game, spot.x, spot.y), spot.z);
             game.actors.push_back(make_actor(game, i, spot.x, spot.y, height));
         }
+    }
+}
+
+void start_script(CartGame& game) {
+    clear_script_state(game);
+    if (text::trim(game.record.script).empty()) return;
+    Result<std::unique_ptr<ScriptProgram>> program = run_script_start(game);
+    if (program) {
+        game.script = std::move(*program);
+    } else {
+        game.set_script_error(program.error());
     }
 }
 

@@ -41,6 +41,8 @@ std::vector<uint32_t> armory_cards(const RogueRun& run);
 
 // --- Run and progress (run.cpp) ---
 void begin_next_wave(CartGame& game, Synth& synth); // may restart, or enter the next act
+// The hero comes into the stage that the record now is, with a heart more; what lay on the old field stays there.
+void enter_stage(CartGame& game);
 std::string act_title(const CartGame& game);
 void save_meta_progress(CartGame& game);
 

@@ -66,18 +66,6 @@ void conquer_last_act(CartGame& game, Synth& synth) {
 
 // --- The next act ---
 
-void clear_field(CartGame& game) {
-    RogueRun& run = game.survivor_run;
-    game.actors.clear();
-    game.projectiles.clear();
-    run.pickups.clear();
-    run.rings.clear();
-    run.arcs.clear();
-    run.sweeps.clear();
-    run.kegs.clear();
-    run.crate_kind = Buff::None;
-}
-
 // The run goes on, but the stage is a new one, and so are all its lists.
 void enter_act(CartGame& game, uint32_t act) {
     ++game.restarts;
@@ -86,13 +74,11 @@ void enter_act(CartGame& game, uint32_t act) {
     game.rebake = true;
     game.rule_timers.assign(game.record.rules.size(), 0);
 
-    const uint32_t lives = game.lives;
-    apply_hero(game);
-    game.lives = lives;
-    heal(game, 1);
+    enter_stage(game);
     cart::place_player(game);
 
-    clear_field(game);
+    game.actors.clear();
+    game.projectiles.clear();
     cart::place_actors(game);
     cart::dismiss_foes(game);
     cart::set_up_rooms(game);
@@ -128,13 +114,33 @@ void begin_next_wave(CartGame& game, Synth& synth) {
     if (game.wave > LAST_WAVE) return end_truly(game, synth);
     if (game.wave == LAST_WAVE && is_last_act(game)) return conquer_last_act(game, synth);
 
-    const bool act_over = game.wave % ACT_WAVES == 0;
+    const bool act_over = game.wave % ACT_WAVES == 0 && !is_last_act(game);
+    // A stage without a run starts like any other.
+    if (act_over && game.stages[game.stage + 1].wave_mode != WaveMode::survivor) {
+        return cart::advance_stage(game, synth);
+    }
     ++game.wave;
     game.phase = CartPhase::Play;
-    if (act_over && !is_last_act(game)) enter_act(game, game.stage + 1);
+    if (act_over) enter_act(game, game.stage + 1);
     set_up_wave(game);
     game.message = wave_banner(game);
     synth.sfx_ui_click(true);
+    if (act_over) cart::start_script(game); // last, for it may change all of this
+}
+
+void enter_stage(CartGame& game) {
+    const uint32_t lives = game.lives;
+    apply_hero(game);
+    game.lives = lives;
+    heal(game, 1);
+
+    RogueRun& run = game.survivor_run;
+    run.pickups.clear();
+    run.rings.clear();
+    run.arcs.clear();
+    run.sweeps.clear();
+    run.kegs.clear();
+    run.crate_kind = Buff::None;
 }
 
 std::string act_title(const CartGame& game) {

@@ -76,7 +76,7 @@ struct Keg {
     float fuse = 0.58F;
 };
 
-// What a supply crate holds, and what the player has from one.
+// What supply crates carry.
 enum class Buff : uint8_t { Fury = 0, Aegis = 1, Haste = 2, Pulse = 3, None = 255 };
 
 struct RogueRun {
