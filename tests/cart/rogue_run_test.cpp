@@ -49,6 +49,7 @@ TEST_F(RogueProgress, EntersAnActAsANewStageWithTheSameHero) {
     CartGame game = play("survivor", THREE_ACTS);
     game.wave = 8;
     game.intro_line = 9;
+    game.play_time = 200;
     game.lives = 6;
     game.survivor_run.crate_kind = Buff::Fury;
     const uint32_t restarts = game.restarts;
@@ -57,6 +58,7 @@ TEST_F(RogueProgress, EntersAnActAsANewStageWithTheSameHero) {
     EXPECT_EQ(game.phase, CartPhase::Intro);
     EXPECT_EQ(game.intro_line, 0U);
     EXPECT_EQ(game.rule_timers, std::vector<float>(2, 0));
+    EXPECT_EQ(game.play_time, 0); // or the rules for later would all be due
     EXPECT_NE(game.restarts, restarts);
     EXPECT_TRUE(game.rebake);
     EXPECT_EQ(game.lives, 6U); // Vira's four hearts and two

@@ -73,6 +73,7 @@ void enter_act(CartGame& game, uint32_t act) {
     game.record = game.stages[act];
     game.rebake = true;
     game.rule_timers.assign(game.record.rules.size(), 0);
+    game.play_time = 0;
 
     enter_stage(game);
     cart::place_player(game);
