@@ -1,6 +1,5 @@
 #include "engine/cart/play/play.h"
 
-#include "engine/cart/roguelike/roguelike.h"
 #include "engine/save/files.h"
 #include "engine/save/scores.h"
 
@@ -37,11 +36,6 @@ void lose_game(CartGame& game, Synth& synth) {
 void enter_next_stage(CartGame& game, Synth& synth) {
     ++game.stage;
     game.record = game.stages[game.stage];
-    if (game.record.wave_mode == WaveMode::survivor) { // the hero stays the hero
-        const uint32_t lives = game.lives;
-        roguelike::apply_hero(game);
-        game.lives = lives;
-    }
     game.rebake = true;
     game.restart(true);
     synth.push_tone(ToneWave::Square, 523, 523, 0.14F, 0.1F);
