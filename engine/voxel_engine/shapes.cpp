@@ -95,6 +95,7 @@ void fill_chunk_box(ChunkCells& cells, VoxelPoint low, VoxelPoint high, std::spa
 
 void write_pine(VoxelBuildGrid& grid, const VoxelShades& shades, int x, int y, int z, int height) {
     constexpr int TIERS = 5;
+    height = std::min(height, grid.height - 1 - y); // cut off, it would have a flat top
     write_pine_trunk(grid, shades, x, y, z, height);
     const int bare = height / 6;
     for (int i = 0; i < TIERS; ++i) {

@@ -44,6 +44,7 @@ namespace voxel_engine {
 
 // Both corners belong to the box; the part outside the chunk is left out.
 void fill_chunk_box(ChunkCells& cells, VoxelPoint low, VoxelPoint high, std::span<const uint8_t> colours);
+// Smaller where the grid has no room for its height.
 void write_pine(VoxelBuildGrid& grid, const VoxelShades& shades, int x, int y, int z, int height);
 // An ellipsoid that stands on height y.
 void write_blob(VoxelBuildGrid& grid, const std::array<uint8_t, 3>& colours, int x, int y, int z, float radius,

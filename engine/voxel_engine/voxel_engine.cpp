@@ -4,6 +4,8 @@
 #include "engine/base/vec.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstring>
 #include <limits>
 
 VoxelVolume::VoxelVolume(int chunks_x, int chunks_y, int chunks_z)
@@ -52,6 +54,23 @@ uint8_t VoxelBuildGrid::get(int x, int y, int z) const {
     return chunk ? (*chunk)[cell_index(x % CHUNK, y % CHUNK, z % CHUNK)] : 0;
 }
 
+void VoxelBuildGrid::set_column(int x, int z, std::span<const uint8_t> values) {
+    const int count = static_cast<int>(values.size());
+    for (int y = 0; y < count;) {
+        std::unique_ptr<ChunkCells>& chunk = chunks[chunk_at(*this, x, y, z)];
+        if (!chunk) chunk = std::make_unique<ChunkCells>();
+        for (const int end = std::min(y + CHUNK, count); y < end; ++y) {
+            (*chunk)[cell_index(x % CHUNK, y % CHUNK, z % CHUNK)] = values[static_cast<size_t>(y)];
+        }
+    }
+}
+
+void VoxelBuildGrid::set_layers(int layers) {
+    const auto layer = static_cast<size_t>((width / CHUNK) * (depth / CHUNK));
+    chunks.resize(static_cast<size_t>(layers) * layer);
+    height = layers * CHUNK;
+}
+
 namespace voxel_engine {
 
 namespace {
@@ -97,6 +116,21 @@ uint8_t shade_at(const uint8_t* cell) {
     int occluders = cell[ROW + 1] != 0;
     for (const int beside : {-ROW - 1, -ROW, -ROW + 1, -1, 1, ROW - 1, ROW, ROW + 1}) occluders += above[beside] != 0;
     return static_cast<uint8_t>(127 - 9 * occluders);
+}
+
+// Bit x: the row's cell x is filled. Eight cells at a time: each is folded into its lowest bit, and the product gathers
+// these bits in its highest byte.
+uint32_t filled_cells(const uint8_t* row) {
+    uint32_t filled = 0;
+    for (int x = 0; x < CHUNK; x += 8) {
+        uint64_t cells = 0;
+        std::memcpy(&cells, row + x, sizeof cells);
+        cells |= cells >> 4;
+        cells |= cells >> 2;
+        cells |= cells >> 1;
+        filled |= static_cast<uint32_t>((cells & 0x0101010101010101) * 0x0102040810204080 >> 56) << x;
+    }
+    return filled;
 }
 
 float smooth(float t) { return t * t * (3 - 2 * t); }
@@ -153,14 +187,16 @@ void ensure_rotation(VoxelChunk& chunk, const ChunkCells& cells, int rotation) {
     const TurnedCells view = turned(cells, rotation);
     std::vector<VisibleVoxel>& list = chunk.visible[static_cast<size_t>(rotation)];
     list.clear();
+    list.reserve(CHUNK_CELLS / 4);
     for (int y = 0; y < CHUNK; ++y) {
         for (int z = 0; z < CHUNK; ++z) {
-            for (int x = 0; x < CHUNK; ++x) {
-                const uint8_t* cell = &view[static_cast<size_t>(place(x, y, z))];
-                const uint8_t faces = *cell == 0 ? uint8_t{0} : exposed_faces(cell);
-                if (faces == 0) continue;
-                list.push_back({static_cast<uint8_t>(x), static_cast<uint8_t>(y), static_cast<uint8_t>(z), *cell, faces,
-                                shade_at(cell)});
+            const uint8_t* row = &view[static_cast<size_t>(place(0, y, z))];
+            const uint32_t filled = filled_cells(row);
+            const uint32_t covered = filled_cells(row + LAYER) & filled_cells(row + ROW) & filled >> 1;
+            for (uint32_t seen = filled & ~covered; seen != 0; seen &= seen - 1) { // few cells of most chunks
+                const int x = std::countr_zero(seen);
+                list.push_back({static_cast<uint8_t>(x), static_cast<uint8_t>(y), static_cast<uint8_t>(z), row[x],
+                                exposed_faces(row + x), shade_at(row + x)});
             }
         }
     }

@@ -11,6 +11,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 struct SkinTexture;
@@ -77,7 +78,10 @@ struct VoxelBuildGrid {
 
     VoxelBuildGrid(int chunks_x, int chunks_y, int chunks_z);
     void set(int x, int y, int z, uint8_t value);
+    // Fills a column from the ground up; all of it must lie inside.
+    void set_column(int x, int z, std::span<const uint8_t> values);
     uint8_t get(int x, int y, int z) const; // 0 outside
+    void set_layers(int layers);            // of chunks; new ones are empty
 };
 
 namespace voxel_engine {

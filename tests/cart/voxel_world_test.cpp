@@ -52,6 +52,27 @@ TEST(VoxelWorldBuild, TakesItsSizeFromTheArenaAndTheHighestGround) {
     }
 }
 
+TEST(VoxelWorldBuild, CutsNeitherTreesNorRoofs) {
+    CartRecord record = small_cart();
+    VoxelBuild build = ground_of(record); // with pines that would be too tall
+    const auto in_top_layer = [&] {
+        int cells = 0;
+        for (int z = 0; z < build.grid.depth; ++z) {
+            for (int x = 0; x < build.grid.width; ++x) cells += build.grid.get(x, build.grid.height - 1, z) != 0;
+        }
+        return cells;
+    };
+    EXPECT_GT(in_top_layer(), 0);
+    EXPECT_LT(in_top_layer(), 100); // tips only
+
+    CartProp& tower = record.props.emplace_back();
+    tower.kind = PropKind::tower;
+    tower.h = 5.4F;
+    voxel_cart::write_props(build);
+    EXPECT_EQ(build.grid.height, 6 * CHUNK); // 15 of ground, 64 of walls, 8 of roof
+    EXPECT_EQ(in_top_layer(), 0);
+}
+
 TEST(VoxelGround, IsFlatInTheArenaAndHillyAround) {
     const CartRecord record = small_cart();
     VoxelBuild build = ground_of(record);

@@ -221,7 +221,8 @@ VoxelBuild start_build(const CartRecord& record) {
     constexpr int MARGINS = 2 * VoxelBuild::MARGIN / CHUNK;
     const float half_w = num::clamp(record.arena.half_w, 3.0F, 24.0F);
     const float half_h = num::clamp(record.arena.half_h, 3.0F, 18.0F);
-    const int layers = std::min(chunks_for(highest_ground(record.terrain)), 5) + 4;
+    constexpr int FLAT = 4; // layers of a world without heights
+    const int layers = std::min(chunks_for(highest_ground(record.terrain)), VoxelBuild::MAX_LAYERS - FLAT) + FLAT;
     VoxelBuild build{.record = record,
                      .grid = {chunks_for(half_w * 2) + MARGINS, layers, chunks_for(half_h * 2) + MARGINS},
                      .half_w = half_w,

@@ -12,8 +12,9 @@ struct VoxelColumn {
 };
 
 struct VoxelBuild {
-    static constexpr int UNIT = 12;   // voxels to a unit of the cart
-    static constexpr int MARGIN = 48; // voxels around the arena
+    static constexpr int UNIT = 12;      // voxels to a unit of the cart
+    static constexpr int MARGIN = 48;    // voxels around the arena
+    static constexpr int MAX_LAYERS = 9; // of chunks
 
     const CartRecord& record;
     VoxelBuildGrid grid;

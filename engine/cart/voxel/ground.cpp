@@ -153,20 +153,22 @@ int lowest_neighbour(VoxelBuild& build, int x, int z) {
 
 void fill_column(VoxelBuild& build, int x, int z) {
     const VoxelColumn& column = build.column(x, z);
+    if (column.height < 0) return;
     const int lowest = lowest_neighbour(build, x, z);
     const int exposure = column.height - lowest;
-    for (int y = 0; y <= column.height; ++y) {
+    std::array<uint8_t, VoxelBuild::MAX_LAYERS * CHUNK> cells;
+    int y = 0;
+    for (; y <= column.height; ++y) {
         const bool hidden = y < lowest;
         const bool earth = hidden && (exposure < 6 || y >= column.height - 5);
-        build.grid.set(x, y, z,
-                       y >= column.height - 1 ? top_at(build.shades, column, exposure, x, y, z)
-                       : earth                ? shade_at(build.shades, VoxelShades::EARTH, x, y, z)
-                                              : stone_at(build.shades, x, y, z));
+        cells[static_cast<size_t>(y)] = y >= column.height - 1 ? top_at(build.shades, column, exposure, x, y, z)
+                                        : earth                ? shade_at(build.shades, VoxelShades::EARTH, x, y, z)
+                                                               : stone_at(build.shades, x, y, z);
     }
-    if (!column.water) return;
-    for (int y = column.height + 1; y <= WATER_LEVEL; ++y) {
-        build.grid.set(x, y, z, shade_at(build.shades, VoxelShades::WATER, x, y, z));
+    for (; column.water && y <= WATER_LEVEL; ++y) {
+        cells[static_cast<size_t>(y)] = shade_at(build.shades, VoxelShades::WATER, x, y, z);
     }
+    build.grid.set_column(x, z, {cells.data(), static_cast<size_t>(y)});
 }
 
 // --- What grows on them ---

@@ -414,9 +414,24 @@ constexpr struct {
     {PropKind::bath_pool, build_bath},
 };
 
+// From the top; `keep` layers stay in any case.
+void drop_empty_layers(VoxelBuildGrid& grid, int keep) {
+    const size_t layer = grid.chunks.size() / static_cast<size_t>(grid.height / CHUNK);
+    int layers = grid.height / CHUNK;
+    const auto is_empty = [&](int top) {
+        return std::ranges::none_of(std::span(grid.chunks).subspan(static_cast<size_t>(top) * layer, layer),
+                                    [](const auto& chunk) { return chunk != nullptr; });
+    };
+    while (layers > keep && is_empty(layers - 1)) --layers;
+    grid.set_layers(layers);
+}
+
 } // namespace
 
 void write_props(VoxelBuild& build) {
+    // The grid is as high as the ground needs it, and a tower would lose its roof.
+    const int ground_layers = build.grid.height / CHUNK;
+    build.grid.set_layers(VoxelBuild::MAX_LAYERS);
     for (const CartProp& prop : build.record.props) {
         const Stand at = stand_of(build, prop); // takes its colours, whether or not it is built
         if (is_kit_kind(prop.kind)) {
@@ -426,6 +441,7 @@ void write_props(VoxelBuild& build) {
         const auto* entry = std::ranges::find(BUILDERS, prop.kind, [](const auto& row) { return row.kind; });
         if (entry != std::end(BUILDERS)) entry->build(at);
     }
+    drop_empty_layers(build.grid, ground_layers);
 }
 
 } // namespace voxel_cart
