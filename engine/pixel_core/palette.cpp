@@ -46,34 +46,48 @@ std::vector<std::vector<uint8_t>> find_neighbours(std::span<const OkLab> colours
     return neighbours;
 }
 
-struct Nearest {
-    size_t index = 0;
-    float distance = 0;
+// A palette from dark to light: a search can end where the lightness alone is too far off.
+struct SortedColour {
+    OkLab colour;
+    size_t index = 0; // in the palette
 };
 
-// The first of those that are equally near. A good guess saves most of the work.
-Nearest find_nearest(OkLab colour, std::span<const OkLab> palette, size_t guess) {
-    const OkLab to_guess = colour - palette[guess];
-    Nearest best{guess, dot(to_guess, to_guess)};
-    for (size_t i = 0; i < palette.size(); ++i) {
-        const float lighter = colour.lightness - palette[i].lightness;
-        if (lighter * lighter > best.distance) continue;
-        const OkLab way = colour - palette[i];
+std::vector<SortedColour> sorted_by_lightness(std::span<const OkLab> palette) {
+    std::vector<SortedColour> sorted;
+    for (size_t i = 0; i < palette.size(); ++i) sorted.push_back({palette[i], i});
+    std::ranges::stable_sort(sorted, {}, [](const SortedColour& entry) { return entry.colour.lightness; });
+    return sorted;
+}
+
+// The place among the sorted colours; of those that are equally near, the first of the palette. The search goes out
+// from a guess: a good one saves most of the work.
+size_t find_nearest(OkLab colour, std::span<const SortedColour> sorted, size_t guess) {
+    const OkLab to_guess = colour - sorted[guess].colour;
+    float nearest = dot(to_guess, to_guess);
+    size_t best = guess;
+    const auto try_entry = [&](size_t i) {
+        const OkLab way = colour - sorted[i].colour;
+        if (way.lightness * way.lightness > nearest) return false; // and so is all that lies beyond
         const float distance = dot(way, way);
-        if (distance < best.distance || (distance == best.distance && i < best.index)) best = {i, distance};
-    }
+        if (distance < nearest || (distance == nearest && sorted[i].index < sorted[best].index)) {
+            nearest = distance;
+            best = i;
+        }
+        return true;
+    };
+    for (size_t i = guess; i > 0 && try_entry(i - 1); --i) {}
+    for (size_t i = guess + 1; i < sorted.size() && try_entry(i); ++i) {}
     return best;
 }
 
 // The nearest colour, and the neighbour of it for which the colour lies best between the two.
 PaletteMatch match(OkLab colour, std::span<const OkLab> palette, std::span<const std::vector<uint8_t>> neighbours,
-                   size_t guess) {
-    const Nearest nearest = find_nearest(colour, palette, guess);
-    const OkLab from = palette[nearest.index];
-    float best_distance = nearest.distance;
+                   size_t nearest) {
+    const OkLab from = palette[nearest];
+    float best_distance = dot(colour - from, colour - from);
     float best_part = 0;
-    size_t second = nearest.index;
-    for (const uint8_t neighbour : neighbours[nearest.index]) {
+    size_t second = nearest;
+    for (const uint8_t neighbour : neighbours[nearest]) {
         const OkLab way = palette[neighbour] - from;
         const float length = dot(way, way);
         if (length < 0.000001F) continue; // the same colour again
@@ -88,7 +102,7 @@ PaletteMatch match(OkLab colour, std::span<const OkLab> palette, std::span<const
         }
     }
     const float mix = std::min(2.0F * best_part, 1.0F) * 255.0F + 0.5F;
-    return {static_cast<uint8_t>(nearest.index), static_cast<uint8_t>(second), num::to_u8(mix), 0};
+    return {static_cast<uint8_t>(nearest), static_cast<uint8_t>(second), num::to_u8(mix), 0};
 }
 
 // The nearest entry of a list for a position from 0 to 1.
@@ -185,12 +199,14 @@ CorePalette CorePalette::build(std::span<const uint32_t> colours) {
     }
     const auto neighbours = find_neighbours(labs);
     palette.nearest_table.reserve(LEVELS * LEVELS * LEVELS);
-    PaletteMatch last; // the next cell is much the same
+    const std::vector<SortedColour> sorted = sorted_by_lightness(labs);
+    size_t nearest = 0; // the next cell's is much the same
     for (const float r : linear) {
         for (const float g : linear) {
             for (const float b : linear) {
-                last = match(linear_to_oklab(r, g, b), labs, neighbours, last.nearest);
-                palette.nearest_table.push_back(last);
+                const OkLab colour = linear_to_oklab(r, g, b);
+                nearest = find_nearest(colour, sorted, nearest);
+                palette.nearest_table.push_back(match(colour, labs, neighbours, sorted[nearest].index));
             }
         }
     }
