@@ -78,17 +78,6 @@ bool bake_scene(CartGame& game, RenderContext& context) {
 // From here on a world is too large to be painted whole before it is shown.
 constexpr int STREAMED_PIXELS = 887809;
 
-struct WorldSize {
-    int width = 0;
-    int height = 0;
-};
-
-WorldSize world_size(const CartArena& arena) {
-    const float reach = (arena.half_w + arena.half_h) * 10.0F * 0.82F;
-    const auto side = [](float pixels, int least) { return (std::max(num::to_i32(pixels), least) + 7) / 8 * 8; };
-    return {side(2.0F * reach + 112.0F, 520), side(1.45F * reach + 144.0F, 400)};
-}
-
 // Places the view on what it will follow; returns it in whole pixels.
 WorldPixel place_window(CartGame& game, const RenderContext& context, WorldSize size) {
     game.scroll = cart::window_target(game, context, size.width, size.height);

@@ -135,10 +135,20 @@ void draw_board(RenderContext& context, const TacticsSpec& board) {
 
 // --- The whole world ---
 
-void paint_world(const CartRecord& record, RenderContext& context) {
-    for (int top = 0; top < FRAME_HEIGHT; top += TILE) {
-        for (int left = 0; left < FRAME_WIDTH; left += TILE) paint_tile(record, context, left, top);
+// The last frames of a large world reach beyond its picture, where nobody will see the ground.
+void paint_ground(const CartRecord& record, RenderContext& context) {
+    const WorldSize size = world_size(record.arena);
+    const float right = context.centre_x + static_cast<float>(size.width / 2 + TILE_MARGIN);
+    const float bottom = context.centre_y + static_cast<float>(size.height / 2 + TILE_MARGIN);
+    for (int top = 0; top < FRAME_HEIGHT && static_cast<float>(top) < bottom; top += TILE) {
+        for (int left = 0; left < FRAME_WIDTH && static_cast<float>(left) < right; left += TILE) {
+            paint_tile(record, context, left, top);
+        }
     }
+}
+
+void paint_world(const CartRecord& record, RenderContext& context) {
+    paint_ground(record, context);
     context.scatter_glints();
     context.ground_depth = context.frame_depth; // whatever is drawn from here on hides the ground
 
@@ -158,6 +168,12 @@ void paint_world(const CartRecord& record, RenderContext& context) {
 }
 
 } // namespace
+
+WorldSize world_size(const CartArena& arena) {
+    const float reach = (arena.half_w + arena.half_h) * 10.0F * 0.82F;
+    const auto side = [](float pixels, int least) { return (std::max(num::to_i32(pixels), least) + 7) / 8 * 8; };
+    return {side(2.0F * reach + 112.0F, 520), side(1.45F * reach + 144.0F, 400)};
+}
 
 void ground_pass(const CartGame& game, RenderContext& context) { paint_world(game.record, context); }
 

@@ -374,7 +374,8 @@ uint32_t natural_colour(const CartRecord& record, const GroundPoint& p, uint32_t
 constexpr Ramp PITCH = {colour::pixel(62, 50, 55), colour::pixel(98, 80, 66), colour::pixel(144, 116, 85),
                         colour::pixel(178, 144, 102), colour::pixel(208, 174, 127)};
 
-uint32_t cricket_field(const CartArena& arena, const GroundPoint& p, uint32_t colour, uint8_t& material) {
+// 0 where the arena's own surface shows.
+uint32_t cricket_field(const CartArena& arena, const GroundPoint& p, uint8_t& material) {
     const float inside = std::fmin(arena.half_w - std::fabs(p.x), arena.half_h - std::fabs(p.y));
     const auto rough_stone = [&](uint32_t stone) {
         material = MATERIAL_LOOSE; // no grass hides it
@@ -383,15 +384,17 @@ uint32_t cricket_field(const CartArena& arena, const GroundPoint& p, uint32_t co
     if (std::fabs(inside - 0.6F) < 0.125F) return colour::pixel(246, 228, 177); // the boundary line
     if (inside < 0.4F) return rough_stone(colour::rgb(145, 132, 104));
 
+    constexpr float WIDEST = 1.575F; // the pitch has ragged sides
     const float across = std::fabs(p.x);
-    if (p.y > -6.0F && p.y < 6.2F && across < (value_noise(0.9F * p.x, 0.5F * p.y) - 0.5F) * 0.45F + 1.35F) {
+    if (p.y > -6.0F && p.y < 6.2F && across < WIDEST &&
+        across < (value_noise(0.9F * p.x, 0.5F * p.y) - 0.5F) * 0.45F + 1.35F) {
         material = MATERIAL_PAVED;
         const float worn = (1.0F - std::fmin(across / 1.55F, 1.0F)) * 1.4F;
         return shade_of(PITCH, std::max(num::round_to_i32(worn + 2.0F + (p.random - 0.5F) * 1.2F), 1));
     }
     const float far_band = arena.half_h - 1.9F + 0.5F * std::sin(0.16F * p.x);
     if (std::fabs(p.y - far_band) < 1.15F) return rough_stone(colour::rgb(176, 166, 152));
-    return colour;
+    return 0;
 }
 
 // The championship is played in a street: brick pavements run along two sides, with doorsteps. 0 on the field.
@@ -423,10 +426,14 @@ uint32_t cricket_street(const GroundPoint& p, uint8_t& material) {
     }
     if (std::fabs(p.x) <= 20.6F && std::fabs(p.y) <= 15.1F) return 0;
     material = MATERIAL_PAVED;
-    const float dust = value_noise(0.44F * p.x, 0.44F * p.y) + 0.18F * hash2(p.x, p.y);
-    return dust < 0.42F   ? colour::pixel(155, 134, 98)
-           : dust < 0.77F ? colour::pixel(175, 152, 112)
-                          : colour::pixel(188, 165, 122);
+    constexpr float GRAIN = 0.18F;
+    constexpr std::array EDGES = {0.42F, 0.77F}; // between the three tones
+    float dust = value_noise(0.44F * p.x, 0.44F * p.y);
+    const bool near_edge = std::ranges::any_of(EDGES, [&](float edge) { return dust < edge && dust + GRAIN >= edge; });
+    if (near_edge) dust += GRAIN * hash2(p.x, p.y);
+    return dust < EDGES[0]   ? colour::pixel(155, 134, 98)
+           : dust < EDGES[1] ? colour::pixel(175, 152, 112)
+                             : colour::pixel(188, 165, 122);
 }
 
 // --- Water and flowers ---
@@ -622,7 +629,14 @@ TileObjects tile_object_list(const CartRecord& record, const Camera& camera, int
 }
 
 uint32_t ground_colour(const CartRecord& record, const GroundPoint& point, uint8_t& material) {
-    if (record.mode != CartMode::cricket) {
+    const GroundStyle& style = GROUND_STYLES[static_cast<size_t>(record.arena.ground) % std::size(GROUND_STYLES)];
+    if (record.mode == CartMode::cricket) { // has its field here: most of its ground is no lawn, which is dear
+        if (record.id == "querlin-championship") {
+            if (const uint32_t street = cricket_street(point, material)) return street;
+        }
+        material = style.material;
+        if (const uint32_t field = cricket_field(record.arena, point, material)) return field;
+    } else {
         const float ragged = (value_noise(1.3F * point.x, 1.3F * point.y) - 0.5F) * 0.08F;
         const float edge = edge_measure(record.arena, point) + ragged;
         if (!(edge <= 1.03F)) return 0;
@@ -630,7 +644,6 @@ uint32_t ground_colour(const CartRecord& record, const GroundPoint& point, uint8
         // Canals flow on through the edge of a boat's world.
         if (crumbled && !(record.mode == CartMode::boat && in_line_with_canal(record, point))) return 0;
     }
-    const GroundStyle& style = GROUND_STYLES[static_cast<size_t>(record.arena.ground) % std::size(GROUND_STYLES)];
     material = style.material;
     return style.surface(point, cached_shade_ramp(colour::rgb(record.arena.base)),
                          cached_shade_ramp(colour::rgb(record.arena.accent)));
@@ -638,13 +651,7 @@ uint32_t ground_colour(const CartRecord& record, const GroundPoint& point, uint8
 
 uint32_t shade_ground(const CartRecord& record, const TileObjects& objects, const GroundPoint& point, uint32_t colour,
                       uint8_t& material) {
-    if (record.mode == CartMode::boat) return colour;
-    if (record.mode == CartMode::cricket) {
-        if (record.id == "querlin-championship") {
-            if (const uint32_t street = cricket_street(point, material)) return street;
-        }
-        return cricket_field(record.arena, point, colour, material);
-    }
+    if (record.mode == CartMode::boat || record.mode == CartMode::cricket) return colour;
 
     const GroundKind ground = record.arena.ground;
     const bool paved = ground == GroundKind::stone || ground == GroundKind::tile;

@@ -1,5 +1,5 @@
-// What the ground looks like, pixel by pixel. A pixel goes through three stages: the arena's surface, what the cart has
-// laid over it (paving, paths, a cricket field), and water and flowers. Each stage may change the pixel's material.
+// What the ground looks like, pixel by pixel. A pixel goes through three stages: the arena's surface or a cricket
+// field, what the cart has laid over it (paving, paths), and water and flowers. Each stage may change the pixel's material.
 #pragma once
 
 #include "engine/base/vec.h"
