@@ -240,7 +240,10 @@ void RenderContext::draw_overhead_bubble(float x, float y, float z, int half_wid
                                          uint32_t colour) {
     const Projected foot = project(x, y, z);
     const Projected head = project(x, y, z + 1.4F);
-    const float figure_depth = std::fmin(foot.depth, head.depth) + 0.35F;
+    // The figure's own surface: it comes nearer with every row toward the head.
+    constexpr float BODY = 0.75F;
+    const float nearest_foot = std::fmin(foot.depth, head.depth) + BODY;
+    const float rise = std::fmax((head.depth - foot.depth) / std::fmax(foot.y - head.y, 1.0F), 0.0F);
     const int column = nearest_pixel(foot.x);
     const int bottom = nearest_pixel(foot.y);
     const int top = std::min(nearest_pixel(head.y), bottom - std::clamp(minimum_height, 6, 2 * FRAME_HEIGHT));
@@ -249,6 +252,7 @@ void RenderContext::draw_overhead_bubble(float x, float y, float z, int half_wid
     half_width = std::clamp(half_width, 3, 2 * FRAME_WIDTH);
 
     const auto hides_figure = [&](int at_x, int at_y) {
+        const float figure_depth = nearest_foot + rise * static_cast<float>(std::max(bottom - at_y, 0));
         return inside_frame(at_x, at_y) && frame_depth.at(at_x, at_y) > figure_depth;
     };
     if (!hides_figure(column, top + 2) && !hides_figure(column, centre) && !hides_figure(column, bottom - 2)) return;

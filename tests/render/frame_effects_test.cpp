@@ -164,7 +164,13 @@ TEST(GroundRow, UndoesTheProjection) {
 TEST(OverheadBubble, ShowsAFigureOnlyThroughWhatHidesIt) {
     const uint32_t yellow = colour::rgb(255, 224, 96);
     Meadow context;
-    context.frame_depth.fill(0.3F); // the figure's own surface
+    const Projected foot = context.project(0, 0, 0);
+    const Projected head = context.project(0, 0, 1.4F);
+    for (int i = 0; i <= 16; ++i) { // the figure's own surface, half a unit thick
+        const float part = static_cast<float>(i) / (foot.y - head.y);
+        const float depth = foot.depth + part * (head.depth - foot.depth) + 0.5F;
+        std::fill_n(&context.frame_depth.at(0, static_cast<int>(std::round(foot.y)) - i), FRAME_WIDTH, depth);
+    }
     context.draw_overhead_bubble(0, 0, 0, 6, 16, yellow);
     EXPECT_EQ(context.changed_pixels(), 0U);
 
