@@ -1,10 +1,10 @@
-// Street cricket: a lane of houses with windows to break, and everybody watching from the balconies.
+// Street cricket: a lane of houses with windows to break and neighbours on every balcony.
 #include "app/carts/carts.h"
 
 const std::string_view carts::QUERLIN_CHAMPIONSHIP = R"json({
   "id": "querlin-championship",
   "title": "Querlin Championship",
-  "subtitle": "Street cricket, one over before dinner",
+  "subtitle": "Street cricket until dinner is ready",
   "author": "Keplow",
   "genre": "Street cricket",
   "tags": ["cricket", "sport", "street"],
@@ -18,9 +18,9 @@ const std::string_view carts::QUERLIN_CHAMPIONSHIP = R"json({
   "rules": [
     "BAT: swing when the ball reaches you. A drives, B lofts.",
     "Left and right move you and turn your aim. After a hit, A runs.",
-    "18 balls, 4 wickets. First broken window: +6. The second: OUT!",
-    "BOWL: pick a spot with the D-Pad, A, then A again on green.",
-    "You win if the rivals can't pass your runs in 6 balls."
+    "Loft it over a fielder and you are caught. Aim for the gaps!",
+    "The first broken window pays 6 runs. The second is OUT.",
+    "BOWL 6 balls: D-Pad and A set the spot, A on green bowls. Straight and green hits the stumps!"
   ],
 
   "intro": {
