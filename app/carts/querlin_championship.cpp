@@ -35,8 +35,11 @@ const std::string_view carts::QUERLIN_CHAMPIONSHIP = R"json({
     ]
   },
 
-  "arena": {"half_w": 18.5, "half_h": 14.5, "ground": "grass", "edge": "#282a36", "base": "#86a04a", "accent": "#cfb36c"},
-  "player": {"x": 0, "y": 5, "lives": 4, "action": "swing"},
+  "arena": {"half_w": 18.5, "half_h": 14.5, "ground": "grass", "edge": "#282a36",
+            "base": "#86a04a", "accent": "#cfb36c"},
+  "player": {"x": 0, "y": 5, "lives": 4, "action": "swing",
+             "palette": {"legs": "#f4eeda", "hair": "#2a221e", "skin": "#c48a62"},
+             "outfit": {"hat": "helmet", "accent": "#24458c"}},
 
   "entities": [
     {"name": "Ball", "role": "ball", "look": "ball", "speed": 7.6, "at": [[0.6, -4.6]]},
@@ -60,8 +63,8 @@ const std::string_view carts::QUERLIN_CHAMPIONSHIP = R"json({
   ],
 
   "props": [
-    {"kind": "wickets", "x": 0, "y": 5.7},
-    {"kind": "wickets", "x": 0, "y": -5.3},
+    {"kind": "wickets", "x": 0, "y": 5.7, "ink_color": "#fff6d8", "ink_strength": 0.9},
+    {"kind": "wickets", "x": 0, "y": -5.3, "ink_color": "#fff6d8", "ink_strength": 0.9},
 
     {"kind": "house", "x": -9.8, "y": -14.8, "w": 4.8, "d": 3.2, "floors": 2, "roof": "flat", "facing": "south",
      "style": "querlin", "balcony": true, "color": "#e8a25c", "roof_color": "#a4553f"},
