@@ -24,11 +24,11 @@ uint16_t steps_from(const OrchardNav& nav, NavCell cell) {
     return cell.on_grid() ? nav.distance[cell.index()] : NO_PATH;
 }
 
-// A coarser test than segment_clear: points alone, not what lies between them.
+// A coarser test than segment_clear: points alone, close enough to find the thinnest rail (0.37 units for a body).
 bool way_clear(Vec2 from, Vec2 to, float radius) {
     const float way = length(to - from);
     if (way < 0.4F) return true;
-    const int steps = num::to_i32(std::fmax(std::ceil(way / 0.45F), 1.0F));
+    const int steps = num::to_i32(std::fmax(std::ceil(way / 0.3F), 1.0F));
     float last = height_at(from);
     for (int i = 1; i <= steps; ++i) {
         const Vec2 point = mix(from, to, static_cast<float>(i) / static_cast<float>(steps));
@@ -105,12 +105,15 @@ Steering nav_direction(Vec2 actor, Vec2 player, float radius, const OrchardNav* 
     const Vec2 way = player - actor;
     if (length(way) < 7.5F && segment_clear(actor, player, radius)) return {unit(way), true};
     if (nav == nullptr || nav->distance.empty()) return {unit(way), false};
+    // The grid ends here; the player may stand in a nook that is too narrow for it.
+    if (steps_from(*nav, sky_orchard::nav_cell_at(actor.x, actor.y)) == 0) return {unit(way), false};
 
     std::optional<NavCell> cell = best_on_ring(*nav, actor, 1, std::fmax(radius, 0.48F), 0.9F, true);
     if (!cell) cell = best_on_ring(*nav, actor, 2, std::fmax(0.85F * radius, 0.48F), 0.9F, true);
     if (!cell) cell = best_on_ring(*nav, actor, 2, radius, 0.95F, false);
     if (!cell) return {unit(way), false};
-    return {unit(aim_point(*nav, *cell) - actor), false};
+    const Vec2 aim = aim_point(*nav, *cell);
+    return {unit((way_clear(actor, aim, radius) ? aim : cell->centre()) - actor), false};
 }
 
 } // namespace cart

@@ -212,7 +212,9 @@ void push_from_player(CartGame& game, uint32_t index, float distance, float near
     Actor& actor = game.actors[index];
     const Vec2 away = spot_of(actor) - player_spot(game);
     const Vec2 push = away * (distance / std::fmax(length(away), nearest));
-    const cart::Moved moved = cart::move_with_collision(game, actor.x, actor.z, push.x, push.y, 0.45F);
+    // Never closer to a wall or an edge than the foe itself can stand: it could not walk away again.
+    const float radius = std::fmax(0.6F * game.record.entities[actor.entity].size, 0.45F);
+    const cart::Moved moved = cart::move_with_collision(game, actor.x, actor.z, push.x, push.y, radius);
     actor.x = moved.x;
     actor.z = moved.z;
 }
