@@ -101,7 +101,7 @@ bool gives_height(const CartProp& prop) {
 }
 
 void check_height(Lint& lint) {
-    if (std::ranges::any_of(lint.record.props, gives_height)) return;
+    if (lint.record.is_sky_orchard() || std::ranges::any_of(lint.record.props, gives_height)) return;
     lint.add("The scene is flat: add buildings, a tower, a bridge or trees for height.");
 }
 
@@ -158,6 +158,7 @@ void check_looks(Lint& lint) {
 }
 
 void check_variety(Lint& lint) {
+    if (lint.record.is_sky_orchard()) return; // the island comes furnished
     const size_t kinds = lint.distinct_kinds.size();
     if (lint.has_world) {
         if (lint.record.props.size() > 13) return;
@@ -169,6 +170,7 @@ void check_variety(Lint& lint) {
 }
 
 void check_movement(Lint& lint) {
+    if (lint.record.is_sky_orchard()) return;
     const auto moves = [](const CartProp& prop) {
         return prop.kind >= PropKind::banner && prop.kind <= PropKind::fountain;
     };

@@ -11,7 +11,7 @@ namespace {
 
 // The great tree of the sky orchard stops bolts in a place where nobody can stand.
 bool hits_orchard_tree(const CartRecord& record, float x, float z) {
-    return record.is_sky_orchard() && length(Vec2{x - 1.6F, z + 15.2F}) < 2.2F;
+    return record.is_sky_orchard() && length(Vec2{x - 0.5F, z + 16.2F}) < 2.2F;
 }
 
 bool hits_player(const CartGame& game, const Bolt& bolt) {

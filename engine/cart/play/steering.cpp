@@ -105,8 +105,10 @@ Steering nav_direction(Vec2 actor, Vec2 player, float radius, const OrchardNav* 
     const Vec2 way = player - actor;
     if (length(way) < 7.5F && segment_clear(actor, player, radius)) return {unit(way), true};
     if (nav == nullptr || nav->distance.empty()) return {unit(way), false};
-    // The grid ends here; the player may stand in a nook that is too narrow for it.
-    if (steps_from(*nav, sky_orchard::nav_cell_at(actor.x, actor.y)) == 0) return {unit(way), false};
+    // A nook too narrow for the grid hides the player: from its mouth on, straight at them.
+    const NavCell place = sky_orchard::nav_cell_at(player.x, player.y);
+    const bool in_nook = place.x != nav->goal_x || place.z != nav->goal_z;
+    if (in_nook && length(way) < 3) return {unit(way), false};
 
     std::optional<NavCell> cell = best_on_ring(*nav, actor, 1, std::fmax(radius, 0.48F), 0.9F, true);
     if (!cell) cell = best_on_ring(*nav, actor, 2, std::fmax(0.85F * radius, 0.48F), 0.9F, true);

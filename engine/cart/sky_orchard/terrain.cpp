@@ -42,7 +42,7 @@ struct Plot {
     float random = 0; // of the plot, of its surroundings, of the plot again
     float random_wide = 0;
     float random_fine = 0;
-    bool outfall = false; // the lake spills out below it
+    bool outfall = false;
 
     bool is_water() const { return region == Region::Lake || region == Region::Stream; }
 };
@@ -74,6 +74,11 @@ float underside(float x, float y) {
     return -1.9F - 6.8F * thickness + (0.6F * thickness + 0.4F) * ripple;
 }
 
+// The lake spills out below it.
+bool is_outfall(float x, float y, Region region) {
+    return y > 16.2F && x > -8.6F && x < -5 && region != Region::Lake;
+}
+
 Plot survey(float x, float y, float rim) {
     Plot plot{.x = x, .y = y, .rim = rim, .shore = lake_depth(x, y), .region = region_at(x, y)};
     plot.top = top_of(plot.region);
@@ -81,7 +86,7 @@ Plot survey(float x, float y, float rim) {
     plot.random = math::hash2(num::floor(1.4F * x), num::floor(1.4F * y));
     plot.random_wide = math::hash2(num::floor(0.7F * x + 11), num::floor(0.7F * y - 7));
     plot.random_fine = math::hash2(num::floor(2.5F * x), num::floor(2.5F * y));
-    plot.outfall = y > 16.2F && x > -8.6F && x < -5 && plot.region != Region::Lake;
+    plot.outfall = is_outfall(x, y, plot.region);
     return plot;
 }
 
@@ -97,6 +102,18 @@ uint32_t soil_colour(const Plot& plot) {
     return bright ? PINK_SOIL : DUSKY_SOIL;
 }
 
+// Whether the columns toward the viewer hide all but the top, as they do for most of the island.
+bool is_buried(const Plot& plot) {
+    constexpr Vec2 TOWARD_VIEWER[] = {{SPACING, 0}, {0, SPACING}, {SPACING, SPACING}};
+    return !plot.outfall && std::ranges::all_of(TOWARD_VIEWER, [&](Vec2 way) {
+        const float x = plot.x + way.x;
+        const float y = plot.y + way.y;
+        const Region region = region_at(x, y);
+        const bool painted = x <= REACH && y <= REACH && rim_distance(x, y) <= OUTERMOST;
+        return painted && top_of(region) >= plot.top && !is_outfall(x, y, region);
+    });
+}
+
 // Deep rock, rock and soil. At the outfall a gap between the last two is the mouth of a tunnel.
 void paint_column(RenderContext& context, const Plot& plot) {
     constexpr float OVERLAP = 0.14F;
@@ -105,12 +122,14 @@ void paint_column(RenderContext& context, const Plot& plot) {
     const InkScope ink(context, kit::own_or_tinted_tag(context, MID_ROCK, 0x81));
     const float deep_top = plot.top - 5.05F + 0.45F * std::cos(0.25F * plot.y);
     const float rock_top = plot.top - 2.35F + 0.35F * std::sin(0.25F * plot.x);
-    if (plot.bottom < deep_top) {
+    const bool buried = is_buried(plot);
+    if (buried && !plot.is_water()) return; // the grass covers the top
+    if (!buried && plot.bottom < deep_top) {
         paint_slab(context, DEEP_ROCK, plot, 0.88F * HALF, plot.bottom, deep_top + OVERLAP, 9 * plot.random + 1);
     }
     const float rock_bottom = std::max(plot.bottom, deep_top);
     const float rock_end = plot.outfall ? std::min(rock_top, TUNNEL_FLOOR) : rock_top;
-    if (rock_bottom < rock_end) {
+    if (!buried && rock_bottom < rock_end) {
         paint_slab(context, MID_ROCK, plot, 0.94F * HALF, rock_bottom, plot.outfall ? rock_end : rock_end + OVERLAP,
                    9 * plot.random_wide + 10);
     }
