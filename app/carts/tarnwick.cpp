@@ -12,12 +12,13 @@ const std::string_view carts::TARNWICK = R"JSON({
 "rules": [
   "Your hero attacks alone. You do the walking.",
   "A: the hero's own trick. It keeps you unhurt for a moment.",
-  "Pick a card after each wave. Some pairs do more together.",
+  "Pick a card after each wave. SELECT shows those you hold.",
   "Stand by a supply crate until it opens.",
   "Spend coins at the camp fire: heroes, cards and card levels."
 ],
 "custom_biome": "sky_orchard",
 "wave_mode": "survivor",
+"goal": {"kind": "defeat"},
 "wave_size": 5,
 "music": "adventure",
 "weather": "clear",
@@ -26,14 +27,14 @@ const std::string_view carts::TARNWICK = R"JSON({
 "auto_scene": false,
 "player": {"x": 3, "y": 1, "action": "shoot"},
 "intro": {
-  "speaker": "Odda",
+  "speaker": "Old Pim",
   "style": "sunhat",
   "emotion": "grumpy",
   "palette": {"shirt": "#8a5a3c", "stripe": "#e6c27a", "legs": "#4a4038", "hair": "#d8d4cc", "skin": "#d6a482"},
   "lines": [
     "There you are! Something ate the sun, and every lamp in Tarnwick went out with it.",
     "Now the orchard bites. Keep walking, and your hands will do the rest.",
-    "Three gates up stands the great lamp. Light it, and be home for supper."
+    "Two gates up stands the great lamp. Light it, and be home for supper."
   ]
 },
 "entities": [
@@ -52,6 +53,7 @@ const std::string_view carts::TARNWICK = R"JSON({
                                           R"JSON("levels": [
 {
 "title": "The Lotus Temple",
+"goal": {"kind": "defeat"},
 "wave_size": 2,
 "music": "mysterious",
 "weather": {"kind": "petals", "amount": 0.4},
@@ -61,13 +63,13 @@ const std::string_view carts::TARNWICK = R"JSON({
 "decor": {"style": "garden", "count": 14},
 "player": {"x": 0, "y": 2, "action": "shoot"},
 "intro": {
-  "speaker": "Odda",
+  "speaker": "Old Pim",
   "style": "sunhat",
   "emotion": "thoughtful",
   "palette": {"shirt": "#8a5a3c", "stripe": "#e6c27a", "legs": "#4a4038", "hair": "#d8d4cc", "skin": "#d6a482"},
   "lines": [
     "The lotus temple. The monks left in a hurry; the snake did not.",
-    "Mind the archers. What flies at you can be walked around."
+    "Mind the cross monks. What they throw can be walked around."
   ]
 },
 "props": [
@@ -121,6 +123,7 @@ const std::string_view carts::TARNWICK = R"JSON({
 },
 {
 "title": "The Acropolis",
+"goal": {"kind": "defeat"},
 "wave_size": 2,
 "music": "battle",
 "weather": "clear",
@@ -130,7 +133,7 @@ const std::string_view carts::TARNWICK = R"JSON({
 "decor": "none",
 "player": {"x": 0, "y": 2, "action": "shoot"},
 "intro": {
-  "speaker": "Odda",
+  "speaker": "Old Pim",
   "style": "sunhat",
   "emotion": "determined",
   "palette": {"shirt": "#8a5a3c", "stripe": "#e6c27a", "legs": "#4a4038", "hair": "#d8d4cc", "skin": "#d6a482"},
