@@ -95,7 +95,9 @@ NavCell goal_cell(float player_x, float player_z) {
     const NavCell here = nav_cell_at(player_x, player_z);
     if (!is_solid(here)) return here;
     const float height = ground_height(player_x, player_z);
-    for (const int reach : {1, 2, 3}) { // 3: the nook beside the mill
+    // The player, who is slimmer than the grid's bodies, may stand deep in a nook.
+    const int farthest = is_blocked(player_x, player_z, 0.45F) ? 2 : 3;
+    for (int reach = 1; reach <= farthest; ++reach) {
         for (int dz = -reach; dz <= reach; ++dz) {
             for (int dx = -reach; dx <= reach; ++dx) {
                 const NavCell cell{std::clamp(here.x + dx, 0, NAV_SIDE - 1), std::clamp(here.z + dz, 0, NAV_SIDE - 1)};

@@ -1,3 +1,4 @@
+#include "engine/cart/play/steering.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
 
 #include <gtest/gtest.h>
@@ -108,4 +109,26 @@ TEST(SkyOrchardNav, APlayerWithoutAFreeCellIsMetCloseBy) {
         EXPECT_LE(std::max(std::abs(goal.x - here.x), std::abs(goal.z - here.z)), 2);
         EXPECT_LE(std::fabs(height_of(goal) - sky_orchard::ground_height(x, z)), 0.85F);
     }
+}
+
+TEST(SkyOrchardNav, NobodyIsSafeInANook) {
+    constexpr Vec2 NOOKS[] = {{-3.2F, -14.2F}, {2.85F, -14.87F}}; // beside the mill and the great tree
+    constexpr Vec2 MEADOW{3, 1};
+    for (const Vec2 nook : NOOKS) {
+        OrchardNav nav;
+        sky_orchard::build_nav_grids(nav, nook.x, nook.y);
+        EXPECT_NE(nav.distance[sky_orchard::nav_cell_at(MEADOW.x, MEADOW.y).index()], 65535) << nook.x;
+    }
+}
+
+TEST(SkyOrchardNav, FoesWalkAroundTheRailOfTheStairs) {
+    OrchardNav nav;
+    sky_orchard::build_nav_grids(nav, 12.6F, 3.5F);
+    Vec2 foe{-12.4F, 12.9F}; // at the foot of the western stairs, behind their rail
+    for (int frame = 0; frame < 120; ++frame) {
+        const Vec2 way = cart::nav_direction(foe, {12.6F, 3.5F}, 0.25F, &nav).direction * 0.04F;
+        if (!sky_orchard::is_blocked(foe.x + way.x, foe.y, 0.25F)) foe.x += way.x;
+        if (!sky_orchard::is_blocked(foe.x, foe.y + way.y, 0.25F)) foe.y += way.y;
+    }
+    EXPECT_GT(foe.x, -10);
 }
