@@ -1,7 +1,6 @@
 // A survivor's run in three acts: the orchard island of Tarnwick, the lotus temple above it and the acropolis on top.
 #include "app/carts/carts.h"
 
-// In the order of play; the literals are joined because compilers limit the length of one.
 const std::string_view carts::TARNWICK = R"JSON({
 "title": "Tarnwick",
 "id": "tarnwick",
@@ -49,8 +48,7 @@ const std::string_view carts::TARNWICK = R"JSON({
   {"name": "Scrumper", "role": "foe", "look": "bird", "color": "#4c5478", "move": "flank",
    "speed": 2.0, "size": 0.45, "hp": 1, "points": 20}
 ],
-)JSON"
-                                          R"JSON("levels": [
+"levels": [
 {
 "title": "The Lotus Temple",
 "goal": {"kind": "defeat"},
