@@ -68,6 +68,12 @@ void paint_outfall_arch(RenderContext& context, uint32_t stone) {
 
 // --- Ways and their borders ---
 
+bool is_outside_tile(const RenderContext& context, Vec2 place, float lowest, float highest, float margin) {
+    const Projected top = context.project(place.x, place.y, highest);
+    const Projected foot = context.project(place.x, place.y, lowest);
+    return top.x < -margin || top.x > FRAME_WIDTH + margin || foot.y < -margin || top.y > FRAME_HEIGHT + margin;
+}
+
 void paint_path(RenderContext& context, Vec2 from, Vec2 to, float bottom, float top, float half_width) {
     const InkScope ink(context, kit::own_tag_or(context, INK_NEVER));
     const int last = pieces(length(to - from), 0.5F);

@@ -177,18 +177,10 @@ void paint_edges(RenderContext& context, const Plot& plot) {
     }
 }
 
-// Whether nothing of a column, nor what hangs on it, can show in this tile of the picture.
-bool is_outside_tile(const RenderContext& context, float x, float y) {
-    constexpr float HIGHEST = 6, LOWEST = -13, MARGIN = 24;
-    const Projected top = context.project(x, y, HIGHEST);
-    const Projected foot = context.project(x, y, LOWEST);
-    return top.x < -MARGIN || top.x > FRAME_WIDTH + MARGIN || foot.y < -MARGIN || top.y > FRAME_HEIGHT + MARGIN;
-}
-
 void paint_terrain(RenderContext& context) {
     for (float x = -REACH; x <= REACH; x += SPACING) {
         for (float y = -REACH; y <= REACH; y += SPACING) {
-            if (is_outside_tile(context, x, y)) continue;
+            if (is_outside_tile(context, {x, y}, -13, 6, 24)) continue;
             const float rim = rim_distance(x, y);
             if (rim > OUTERMOST) continue;
             const Plot plot = survey(x, y, rim);
