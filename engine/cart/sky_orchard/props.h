@@ -25,7 +25,7 @@ void paint_hanging_rock(RenderContext& context, float x, float y, float top, flo
 void paint_islet(RenderContext& context, float x, float y, float z, float size, float seed);
 void paint_outfall_arch(RenderContext& context, uint32_t stone);
 
-// Whether what stands at a place between two heights, and reaches no more than `margin` pixels from there, can't show in
+// Whether what stands at a place between two heights, and reaches `margin` pixels from there at most, can't show in
 // this tile of the picture.
 bool is_outside_tile(const RenderContext& context, Vec2 place, float lowest, float highest, float margin);
 
