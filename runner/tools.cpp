@@ -238,9 +238,16 @@ int run_tool(const Tool& tool, Words words) {
         return 1;
     }
     const Result<int> code = tool.run(words);
-    if (code) return *code;
-    print(stderr, "{}{}\n", tool.failure, code.error());
-    return 1;
+    if (!code) {
+        print(stderr, "{}{}\n", tool.failure, code.error());
+        return 1;
+    }
+    // Results sent to a file may not have fitted on the card.
+    if (std::fflush(stdout) != 0 || std::ferror(stdout)) {
+        print(stderr, "keplow: the output can't be written\n");
+        return 1;
+    }
+    return *code;
 }
 
 } // namespace runner

@@ -89,6 +89,15 @@ TEST(Tools, LintCountsWhatItPrints) {
     EXPECT_NE(outcome.out, "0\n");
 }
 
+TEST(Tools, FailWhenTheirOutputIsLost) {
+    const std::vector<std::string_view> words = {"--version"};
+    const runner::CommandLine line = runner::read_command_line(words);
+    const auto print_to_full_card = [&] {
+        if (std::freopen("/dev/full", "w", stdout)) std::exit(runner::run_tool(*line.tool, line.tool_words));
+    };
+    EXPECT_EXIT(print_to_full_card(), testing::ExitedWithCode(1), "the output can't be written");
+}
+
 TEST(Tools, DrawACart) {
     const file::fs::path folder = file::fs::temp_directory_path() / text::format("keplow-tools-{}", ::getpid());
     const std::string cart = folder / "cart.json";
