@@ -128,6 +128,7 @@ void draw_hoverer(const Unit& unit) {
     const float bob = 0.35F * std::abs(std::sin(8 * unit.view.time));
     unit.ball(body, BallFinish::Grain, unit.at(0, 0, 1.3F + bob), 1.35F);
     unit.ball(body, BallFinish::Grain, unit.at(1.25F, 0, 1.1F + bob), 0.62F);
+    // The eye stands far enough toward the viewer to look out of the body.
     unit.ball(colour::rgb(252, 248, 232), BallFinish::Gloss, unit.at(0.6F, 1.1F, 1.85F + bob), 0.28F);
 }
 

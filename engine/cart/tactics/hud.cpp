@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "engine/render/colour.h"
+#include "engine/render/sample.h"
 #include "engine/stack_engine/ground.h"
 #include "engine/stack_engine/plot.h"
 #include "engine/ui/draw.h"
@@ -11,20 +12,43 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace tactics {
 
 namespace {
-
-constexpr float CELL_REACH = 1.196F; // of a marked cell's edge from its middle
-constexpr float CELL_RIM = 1.036F;
 
 uint32_t pulsing(float red, float green, float blue) {
     return colour::pixel(num::to_u8(red), num::to_u8(green), num::to_u8(blue));
 }
 
 // A checker of squares 0.2 wide.
-bool is_checked(float a, float b) { return (num::to_i32(5 * a) + num::to_i32(5 * b)) % 2 == 0; }
+constexpr bool is_checked(float a, float b) { return (num::to_i32(5 * a) + num::to_i32(5 * b)) % 2 == 0; }
+
+// The points that mark a cell, from its middle. A whole board is marked in every frame, so they are listed once.
+struct CellMarks {
+    std::array<Vec2, 27 * 27> points{}; // the rim, then the checker inside it
+    size_t rim = 0;
+    size_t all = 0;
+};
+
+constexpr CellMarks CELL_MARKS = [] {
+    constexpr float REACH = 1.196F;
+    constexpr float RIM = 1.036F;
+    CellMarks marks;
+    const auto add = [&](bool on_rim) {
+        for (float a = -REACH; a <= REACH; a += 0.09F) {
+            for (float b = -REACH; b <= REACH; b += 0.09F) {
+                const bool rim = std::max(std::abs(a), std::abs(b)) > RIM;
+                if (rim == on_rim && (rim || is_checked(a, b))) marks.points[marks.all++] = {a, b};
+            }
+        }
+    };
+    add(true);
+    marks.rim = marks.all;
+    add(false);
+    return marks;
+}();
 
 } // namespace
 
@@ -48,12 +72,10 @@ void paint_cell_overlay(const CartGame& game, RenderContext& context, int32_t co
     const TacticsSpec& board = board_of(game);
     const auto [x, y] = cell_centre(board, col, row);
     const float height = base_height + cell_height(board, col, row);
-    for (float a = -CELL_REACH; a <= CELL_REACH; a += 0.09F) {
-        for (float b = -CELL_REACH; b <= CELL_REACH; b += 0.09F) {
-            const bool rim = std::fmax(std::abs(a), std::abs(b)) > CELL_RIM;
-            if (rim || (fill && is_checked(a, b))) context.plot_point(colour, x + a, y + b, height);
-        }
-    }
+    const std::span marks(CELL_MARKS.points.data(), fill ? CELL_MARKS.all : CELL_MARKS.rim);
+    with_projection(context, [&, x = x, y = y](auto project) {
+        for (const auto [a, b] : marks) splat(context, project(x + a, y + b, height), [colour] { return colour; });
+    });
 }
 
 std::array<Vec2, 4> cell_screen_quad(const CartGame& game, const StackCamera& camera, int32_t col, int32_t row,
