@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 namespace bench {
 
@@ -47,6 +48,32 @@ Result<> write_files(const fs::path& folder, const Pictures& pictures, BenchResu
     const fs::path path = folder / (result.game_id + "_bench_report.json");
     return named(file::write(path, report_json(result)), path);
 }
+
+// Games save while they are played. As long as this lives they do so in a folder of its own: the player's scores
+// stay as they are, and every game starts as on a new device.
+class OwnSaves {
+public:
+    OwnSaves() {
+        if (const char* set = std::getenv(VARIABLE)) before_ = set;
+        if (::mkdtemp(folder_.data()) == nullptr) std::perror("playtest-bench: no folder for saves");
+        ::setenv(VARIABLE, folder_.c_str(), 1);
+    }
+    ~OwnSaves() {
+        std::error_code ignored;
+        fs::remove_all(folder_, ignored);
+        if (before_) {
+            ::setenv(VARIABLE, before_->c_str(), 1);
+        } else {
+            ::unsetenv(VARIABLE);
+        }
+    }
+    OwnSaves(const OwnSaves&) = delete;
+
+private:
+    static constexpr const char* VARIABLE = "KEPLOW_SAVE_DIR";
+    std::string folder_ = "/tmp/keplow-playing-XXXXXX";
+    std::optional<std::string> before_;
+};
 
 // --- Targets ---
 
@@ -106,6 +133,7 @@ Result<bool> playtest_all_natives(const BenchOptions& options) {
 } // namespace
 
 Result<bool> playtest_main(std::string_view target, const BenchOptions& options) {
+    const OwnSaves saves;
     if (target == "all-builtins") return playtest_all_natives(options);
     return is_cart_file(target) ? playtest_cart(target, options) : playtest_native(target, options);
 }

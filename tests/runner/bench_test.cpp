@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 #include <unistd.h>
 
@@ -288,6 +289,21 @@ TEST(Playtest, JudgesACartFile) {
         EXPECT_EQ(file::fs::file_size(path), 302768U);
         EXPECT_NE(printed.find(path), std::string::npos);
     }
+    file::fs::remove_all(folder);
+}
+
+TEST(Playtest, LeavesThePlayersSavesAlone) {
+    const file::fs::path folder = temporary_folder(), saves = folder / "saves";
+    const std::string cart = folder / "cart";
+    ASSERT_TRUE(file::write_atomic(cart, R"({"id": "run", "wave_mode": "survivor", "auto_scene": false})"));
+    ::setenv("KEPLOW_SAVE_DIR", saves.c_str(), 1);
+    testing::internal::CaptureStdout();
+    const Result<bool> passed = bench::playtest_main(cart, {.frames = 0});
+    testing::internal::GetCapturedStdout();
+    EXPECT_TRUE(passed);
+    EXPECT_FALSE(file::fs::exists(saves));
+    EXPECT_EQ(std::getenv("KEPLOW_SAVE_DIR"), saves.string());
+    ::unsetenv("KEPLOW_SAVE_DIR");
     file::fs::remove_all(folder);
 }
 
