@@ -113,7 +113,8 @@ void WorldCanvas::refresh_style(uint32_t new_clear_colour) {
     const uint16_t current = world_tiles::current_style_code();
     if (current == style_code) return;
     colour = uninked_colour;
-    draw_ink_outlines(colour.data(), {.depth = depth.data(), .tags = tags.data(), .width = width, .height = height});
+    const InkLayers layers{.depth = depth.data(), .tags = tags.data(), .width = width, .height = height};
+    for (int i = 0; i < ink_sweeps; ++i) draw_ink_outlines(colour.data(), layers);
     style_code = current;
 }
 

@@ -17,6 +17,7 @@ struct WorldCanvas : WorldLayers, WorldOverlays {
     Ramp blade_ramp_lit = BLADE_RAMP_LIT;
     Ramp blade_ramp_shaded = BLADE_RAMP_SHADED;
     uint16_t style_code = 0; // the ink that `colour` was drawn with
+    int ink_sweeps = 1;      // how often its painter draws the outlines, one over the other
 
     WorldCanvas(int width, int height);
 

@@ -193,8 +193,8 @@ void paint_terrain(RenderContext& context) {
 
 void bake(RenderContext& context) {
     context.apply_ambient_occlusion();
-    context.apply_rim_and_ink();
     context.uninked_colour = context.frame_colour;
+    context.apply_rim_and_ink(); // the first of two sweeps of ink
     context.static_tags = context.frame_tags;
     if (RENDER_SETTINGS.ink_pct != 0) context.apply_ink_outlines(0);
     context.clean_colour = context.frame_colour;

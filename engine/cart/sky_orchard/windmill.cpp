@@ -21,6 +21,7 @@ void paint_dome(RenderContext& context, float x, float y, uint32_t roof) {
     const auto radius = [](float t) { return 1.62F * std::sqrt(std::fmax(1 - 0.92F * t * t, 0.0F)); };
     context.draw_disc(roof | colour::OPAQUE, x, y, 10.73F, 1.5F);
     context.draw_turned_band(roof, static_cast<uint8_t>(MaterialKind::tile), radius, x, y, 10.63F, 1.68F);
+    context.draw_disc(roof | colour::OPAQUE, x, y, 11.95F, 0.9F); // behind the gaps between the topmost rings
     context.draw_disc(roof | colour::OPAQUE, x, y, 12.31F, 0.458F);
 }
 

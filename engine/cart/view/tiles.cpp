@@ -19,6 +19,7 @@ std::array<float, 2> camp_spot(const CartGame& game) {
 }
 
 void render_bands(WorldCanvas& canvas, RenderContext& context) {
+    canvas.ink_sweeps = 2;
     world_canvas::render_tiles(canvas, context, sky_orchard::paint_world, true);
 }
 
