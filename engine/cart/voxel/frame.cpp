@@ -334,7 +334,8 @@ void draw_turn_hint(const Overlay& over) {
     const std::string_view text = over.world.turn_timer > 0 ? VIEWS[over.world.rotation & 3] : "L1/R1 TURN";
     const int x = 354 - font::text_width(text);
     over.write(x + 1, 269, text, colour::pixel(12, 14, 18));
-    over.write(x, 268, text, colour::pixel(236, 228, 208));
+    constexpr int ROW = 256; // the line below is the shell's
+    over.write(x, ROW, text, colour::pixel(236, 228, 208));
 }
 
 } // namespace
