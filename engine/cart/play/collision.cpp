@@ -2,6 +2,7 @@
 #include "engine/cart/play/play.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/play/steering.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
 
 #include <algorithm>
@@ -13,7 +14,6 @@ namespace cart {
 namespace {
 
 constexpr float BODY_STEP = 0.35F;
-constexpr float STEP_LIMIT = 0.78F; // the highest step that a body takes on the sky orchard
 
 // A point in a bridge's own directions.
 struct OnBridge {
@@ -84,16 +84,8 @@ bool hits_prop(const CartProp& prop, float x, float z, float radius) {
 }
 
 bool may_step(const CartRecord& record, Vec2 from, Vec2 to, float radius) {
-    if (!record.is_sky_orchard()) {
-        return in_arena(record, to.x, to.y, radius) && !is_blocked(record, to.x, to.y, radius);
-    }
-    const Vec2 middle = (from + to) * 0.5F;
-    const float start = sky_orchard::ground_height(from.x, from.y);
-    const float end = sky_orchard::ground_height(to.x, to.y);
-    const float half_way = sky_orchard::ground_height(middle.x, middle.y);
-    return !sky_orchard::is_blocked(to.x, to.y, radius) && std::fabs(end - start) <= STEP_LIMIT &&
-           !sky_orchard::is_blocked(middle.x, middle.y, 0.85F * radius) && std::fabs(half_way - start) <= STEP_LIMIT &&
-           std::fabs(end - half_way) <= STEP_LIMIT;
+    if (record.is_sky_orchard()) return nav_step_ok(from, to, radius);
+    return in_arena(record, to.x, to.y, radius) && !is_blocked(record, to.x, to.y, radius);
 }
 
 } // namespace
