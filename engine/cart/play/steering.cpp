@@ -107,8 +107,9 @@ Steering nav_direction(Vec2 actor, Vec2 player, float radius, const OrchardNav* 
     if (nav == nullptr || nav->distance.empty()) return {unit(way), false};
     // A nook too narrow for the grid hides the player: from its mouth on, straight at them.
     const NavCell place = sky_orchard::nav_cell_at(player.x, player.y);
-    const bool in_nook = place.x != nav->goal_x || place.z != nav->goal_z;
-    if (in_nook && length(way) < 3) return {unit(way), false};
+    const NavCell mouth{nav->goal_x, nav->goal_z};
+    const bool in_nook = place.index() != mouth.index();
+    if (in_nook && length(mouth.centre() - actor) < 1.25F) return {unit(way), false};
 
     std::optional<NavCell> cell = best_on_ring(*nav, actor, 1, std::fmax(radius, 0.48F), 0.9F, true);
     if (!cell) cell = best_on_ring(*nav, actor, 2, std::fmax(0.85F * radius, 0.48F), 0.9F, true);

@@ -121,14 +121,22 @@ TEST(SkyOrchardNav, NobodyIsSafeInANook) {
     }
 }
 
-TEST(SkyOrchardNav, FoesWalkAroundTheRailOfTheStairs) {
-    OrchardNav nav;
-    sky_orchard::build_nav_grids(nav, 12.6F, 3.5F);
-    Vec2 foe{-12.4F, 12.9F}; // at the foot of the western stairs, behind their rail
-    for (int frame = 0; frame < 120; ++frame) {
-        const Vec2 way = cart::nav_direction(foe, {12.6F, 3.5F}, 0.25F, &nav).direction * 0.04F;
-        if (!sky_orchard::is_blocked(foe.x + way.x, foe.y, 0.25F)) foe.x += way.x;
-        if (!sky_orchard::is_blocked(foe.x, foe.y + way.y, 0.25F)) foe.y += way.y;
+TEST(SkyOrchardNav, FoesWalkAroundRails) {
+    struct Case {
+        Vec2 foe, player;
+    };
+    constexpr Case CASES[] = {
+        {{-12.4F, 12.9F}, {12.6F, 3.5F}}, // at the foot of the western stairs
+        {{-10.9F, 1.3F}, {-8.7F, 1.8F}},  // beside the bridge, with the player close to its rail
+    };
+    for (auto [foe, player] : CASES) {
+        OrchardNav nav;
+        sky_orchard::build_nav_grids(nav, player.x, player.y);
+        for (int frame = 0; frame < 120; ++frame) {
+            const Vec2 way = cart::nav_direction(foe, player, 0.25F, &nav).direction * 0.04F;
+            if (!sky_orchard::is_blocked(foe.x + way.x, foe.y, 0.25F)) foe.x += way.x;
+            if (!sky_orchard::is_blocked(foe.x, foe.y + way.y, 0.25F)) foe.y += way.y;
+        }
+        EXPECT_GT(foe.x, -10) << player.x;
     }
-    EXPECT_GT(foe.x, -10);
 }
