@@ -67,10 +67,8 @@ Result<std::vector<Shot>> play_moves(std::string_view json, std::string_view mov
     return shots;
 }
 
-Receiver<Result<std::string>> ai_edit_cart(std::string_view, std::optional<std::string_view>) {
-    auto [sender, receiver] = make_channel<Result<std::string>>();
-    sender.send(fail("Make games on Keplow (beta) Desktop, Web, or Android"));
-    return std::move(receiver);
+Receiver<CreationReply> ai_edit_cart(std::string_view, std::optional<std::string_view>) {
+    return server::ready_reply<CreationReply>(std::unexpected(std::string(CREATE_ELSEWHERE)));
 }
 
 } // namespace runner

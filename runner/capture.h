@@ -1,7 +1,7 @@
 // Pictures of a cart for the command line, and its way to the AI.
 #pragma once
 
-#include "engine/base/channel.h"
+#include "app/net/jobs.h"
 #include "engine/base/result.h"
 #include "engine/render/canvas.h"
 
@@ -23,6 +23,6 @@ Result<std::string> render_thumb(std::string_view json);
 Result<std::vector<Shot>> play_moves(std::string_view json, std::string_view moves);
 
 // Asks for a new cart, or for a change to this one. The channel gives the cart's text or why there is none.
-Receiver<Result<std::string>> ai_edit_cart(std::string_view request, std::optional<std::string_view> json);
+Receiver<CreationReply> ai_edit_cart(std::string_view request, std::optional<std::string_view> json);
 
 } // namespace runner

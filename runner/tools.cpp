@@ -125,7 +125,7 @@ Result<int> play_cart(Words words) {
 
 // --- The AI ---
 
-Result<int> await_cart(Receiver<Result<std::string>> job) {
+Result<int> await_cart(Receiver<CreationReply> job) {
     TRY(job.wait().value_or(fail("no answer")));
     return 0;
 }

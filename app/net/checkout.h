@@ -1,0 +1,35 @@
+// Credits pay for AI creations. The handheld only opens the checkout; the player pays on another device.
+#pragma once
+
+#include "app/net/reply.h"
+#include "app/net/server.h"
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+
+struct StudioState;
+
+struct CreditPack {
+    std::string_view id;
+    std::string_view name;
+    std::string_view price;
+    uint32_t credits = 0;
+    uint32_t bonus = 0; // of them free
+};
+
+constexpr std::array<CreditPack, 4> CREDIT_PACKS = {{
+    {"credits_20", "Starter", "$4.99", 20, 0},
+    {"credits_42", "Maker", "$9.99", 42, 2},
+    {"credits_88", "Studio", "$19.99", 88, 8},
+    {"credits_230", "Arcade", "$49.99", 230, 30},
+}};
+
+namespace server {
+
+// For the pack under the shop's cursor.
+void start_checkout(StudioState& studio);
+
+ServerReply parse_checkout(const CallResult& result);
+
+} // namespace server

@@ -1,0 +1,72 @@
+// The way to the share server: each request is one run of the curl program, which knows HTTP and TLS.
+// Everything here may be called from any thread.
+#pragma once
+
+#include "engine/base/result.h"
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct HttpHeader {
+    std::string name;
+    std::string value;
+
+    bool operator==(const HttpHeader&) const = default;
+};
+
+struct HttpRequest {
+    std::string method; // "GET", "POST" or "PUT"
+    std::string url;
+    std::vector<HttpHeader> headers;  // in sending order
+    std::optional<std::string> body; // JSON
+    uint32_t max_time = 30;           // seconds for the whole transfer
+};
+
+struct HttpResponse {
+    uint32_t status = 0; // 0 when curl reported none
+    std::string body;
+    std::string transfer_error; // why the transfer broke off behind the status; else empty
+};
+
+class HttpTransport {
+public:
+    virtual ~HttpTransport() = default;
+    // Any status is a success; a failure is a text for the player.
+    virtual Result<HttpResponse> request(const HttpRequest& request) = 0;
+};
+
+class CurlTransport : public HttpTransport {
+public:
+    Result<HttpResponse> request(const HttpRequest& request) override;
+};
+
+namespace http {
+
+// The transport of the whole program: a CurlTransport, unless a test installed another before the first use.
+// It is never destroyed, for workers may outlive main.
+HttpTransport& transport();
+// The first one stays.
+void install_transport(std::unique_ptr<HttpTransport> transport);
+
+// --- For whoever runs curl with settings of his own ---
+
+std::optional<std::filesystem::path> find_curl();
+// The bundle of certificates, "cacert.pem".
+std::optional<std::filesystem::path> find_cacert();
+// The value in quotes, for a line of curl's settings. Line breaks are dropped: behind one, curl would read further
+// settings.
+std::string quote_config_value(std::string_view value);
+
+} // namespace http
+
+namespace ai {
+
+// The folder of the identity, the AI settings, request bodies and certificates. It need not exist yet.
+std::filesystem::path ai_dir();
+
+} // namespace ai

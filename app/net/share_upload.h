@@ -1,0 +1,19 @@
+// Publishes a creation on the share server, so that others can play it by its play code.
+#pragma once
+
+#include "app/net/reply.h"
+#include "app/net/server.h"
+
+#include <string>
+
+struct StudioState;
+
+namespace server {
+
+// A game that was shared before goes straight to its share post, any other is uploaded first. A player without a
+// nickname chooses one, and the game waits for it.
+void share_game(StudioState& studio, std::string cart);
+
+ServerReply parse_share(const CallResult& result);
+
+} // namespace server

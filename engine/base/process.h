@@ -1,0 +1,54 @@
+// Other programs, started directly (never through a shell) and talked to through pipes.
+//
+//     Process curl = TRY(Process::start(path, {"-K", "-"}));
+//     curl.send_input(settings);
+//     const std::string reply = curl.read_output();
+//     const ExitStatus status = TRY(curl.wait());
+#pragma once
+
+#include "engine/base/result.h"
+
+#include <array>
+#include <filesystem>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+struct ExitStatus {
+    int code = 0;   // of a program that ended by itself
+    int signal = 0; // that ended it, else 0
+
+    bool success() const { return code == 0 && signal == 0; }
+};
+
+// A running program. One that nobody waited for is waited for by the destructor.
+class Process {
+public:
+    enum class Output : uint8_t { Read, Discard };
+
+    // `program` is a path; a bare name is looked for in PATH. Fails with the system's error text. From the first start
+    // on, this program ignores SIGPIPE; the one started has its usual effect back.
+    static Result<Process> start(const std::filesystem::path& program, std::span<const std::string> arguments,
+                                 Output output = Output::Read);
+
+    Process(Process&& other) noexcept;
+    Process& operator=(Process&& other) noexcept;
+    ~Process();
+
+    // Writes the whole text and closes the program's standard input. A program that doesn't listen is no failure.
+    void send_input(std::string_view text);
+    // Wait until the program closes the stream, and give all that it wrote.
+    std::string read_output();
+    std::string read_errors();
+
+    // Nothing while it runs.
+    Result<std::optional<ExitStatus>> poll();
+    Result<ExitStatus> wait();
+
+private:
+    Process() = default;
+
+    int pid_ = -1;                               // -1 once it was waited for
+    std::array<int, 3> streams_ = {-1, -1, -1}; // our ends of its standard input, output and error
+};
