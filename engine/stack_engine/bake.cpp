@@ -1,6 +1,8 @@
 #include "engine/stack_engine/bake.h"
 
 #include "engine/base/number.h"
+#include "engine/render/math.h"
+#include "engine/stack_engine/ground.h"
 #include "engine/stack_engine/span.h"
 #include "engine/stack_engine/tint.h"
 
@@ -373,6 +375,13 @@ BakedSprite BakedSprite::from_pixels(uint32_t width, uint32_t height, int32_t or
         sprite.indices16 = {};
     }
     return sprite;
+}
+
+const BakedSprite& RotationSet::facing(float angle) const {
+    constexpr float TURN = 2 * math::PI;
+    const float turned = stack_engine::positive_angle(angle);
+    const float frame = std::round(static_cast<float>(frames.size()) * turned / TURN);
+    return frames[num::to_u32(frame) % frames.size()];
 }
 
 BakedSprite stack_engine::bake_rotation(const StackModel& model, uint32_t i, uint32_t count, const StackLight& light,

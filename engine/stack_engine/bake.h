@@ -61,6 +61,9 @@ struct BakedSprite {
 struct RotationSet {
     std::vector<BakedSprite> frames;
     uint32_t count = 1;
+
+    // The frame that shows the model turned by an angle in radians. There must be frames.
+    const BakedSprite& facing(float angle) const;
 };
 
 namespace stack_engine {

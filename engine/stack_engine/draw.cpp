@@ -302,6 +302,35 @@ void stack_engine::draw_effect(const StackEffect& effect, Canvas& canvas, const 
     }
 }
 
+void stack_engine::age_particles(std::vector<StackParticle>& particles, float dt) {
+    for (StackParticle& particle : particles) {
+        particle.life -= dt;
+        particle.x += particle.vx * dt;
+        particle.z += particle.vz * dt;
+        particle.height += particle.vy * dt;
+        particle.vy -= particle.gravity * dt;
+        if (particle.height >= 0) continue;
+        particle.height = 0;
+        particle.vy *= -0.42F;
+        particle.vx *= 0.72F;
+        particle.vz *= 0.72F;
+    }
+    std::erase_if(particles, [](const StackParticle& particle) { return particle.life <= 0; });
+}
+
+void stack_engine::age_effects(std::vector<StackEffect>& effects, float dt) {
+    const float kept = std::fmax(1 - 2.2F * dt, 0.0F);
+    for (StackEffect& effect : effects) {
+        effect.life -= dt;
+        effect.x += effect.vx * dt;
+        effect.z += effect.vz * dt;
+        effect.vx *= kept;
+        effect.vz *= kept;
+        effect.height = std::fmax(effect.height + effect.vy * dt, 0.0F);
+    }
+    std::erase_if(effects, [](const StackEffect& effect) { return effect.life <= 0; });
+}
+
 void stack_engine::draw_weather(Canvas& canvas, uint8_t kind, float time) {
     if (kind == 0) {
         draw_rain(canvas, time);

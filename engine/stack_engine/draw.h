@@ -6,6 +6,7 @@
 #include "engine/stack_engine/ground.h"
 
 #include <cstdint>
+#include <vector>
 
 // A square that shrinks with its life.
 struct StackParticle {
@@ -46,6 +47,10 @@ void draw_headlight(Canvas& canvas, float x, float y, float dx, float dy, float 
 
 void draw_particle(const StackParticle& particle, Canvas& canvas, const StackCamera& camera);
 void draw_effect(const StackEffect& effect, Canvas& canvas, const StackCamera& camera);
+
+// Move what flies and take away what has ended.
+void age_particles(std::vector<StackParticle>& particles, float dt);
+void age_effects(std::vector<StackEffect>& effects, float dt);
 
 // 0 rain, 2 nothing, others petals.
 void draw_weather(Canvas& canvas, uint8_t kind, float time);

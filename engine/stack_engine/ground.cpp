@@ -2,6 +2,7 @@
 
 #include "engine/base/number.h"
 #include "engine/base/result.h"
+#include "engine/render/math.h"
 #include "engine/stack_engine/tint.h"
 
 #include <algorithm>
@@ -17,12 +18,42 @@ Vec2 StackCamera::project(float world_x, float world_z, float height) const {
     return {screen_x + offset_x + dx * c - dz * s, screen_y + offset_y + squash * (dx * s + dz * c) - height};
 }
 
+void StackCamera::move_toward(Vec2 focus, float part) {
+    x += part * (focus.x - x);
+    z += part * (focus.y - z);
+}
+
+void StackCamera::turn_toward(float wanted_yaw, float part) {
+    yaw = stack_engine::positive_angle(yaw + part * wrap_angle(wanted_yaw - yaw));
+}
+
+float stack_engine::positive_angle(float angle) {
+    constexpr float FULL_TURN = 2 * math::PI;
+    angle = std::fmod(angle, FULL_TURN);
+    return angle < 0 ? angle + FULL_TURN : angle;
+}
+
 GroundMap::GroundMap(uint32_t side, uint32_t colour, float cell) : size(side), mask(side - 1), cell_size(cell) {
     if (!std::has_single_bit(side)) stop_program("assertion failed: size.is_power_of_two()");
     const size_t cells = size_t{side} * side;
     paint.assign(cells, colour);
     display.assign(cells, colour);
     kinds.assign(cells, 0);
+}
+
+void GroundMap::stain(float x, float z, uint32_t kept, uint32_t next_kept) {
+    const float middle = static_cast<float>(size) / 2.0F;
+    const int32_t column = num::to_i32(x / cell_size + middle);
+    const int32_t row = num::to_i32(z / cell_size + middle);
+    const auto last = static_cast<int32_t>(size) - 1;
+    const auto stain_cell = [&](int32_t at, uint32_t part) {
+        if (at < 1 || at >= last || row < 1 || row >= last) return false;
+        const size_t cell = static_cast<size_t>(row) * size + static_cast<size_t>(at);
+        if (kinds[cell] != 0) return false;
+        display[cell] = tint::dimmed(display[cell], part);
+        return true;
+    };
+    if (stain_cell(column, kept)) stain_cell(column + 1, next_kept);
 }
 
 void GroundMap::stamp_shadow(float x, float z, float rx, float rz, float strength) {

@@ -20,6 +20,10 @@ struct StackCamera {
 
     // The screen point `height` pixels above a world point.
     Vec2 project(float world_x, float world_z, float height = 0) const;
+
+    // Go a part of the way, 0 to 1; the yaw takes the shorter one and stays in 0 .. a full turn.
+    void move_toward(Vec2 focus, float part);
+    void turn_toward(float wanted_yaw, float part);
 };
 
 // World point 0, 0 is the map's middle. Paint `paint` and `kinds`, stamp the shadows, then copy `paint` into
@@ -36,6 +40,16 @@ struct GroundMap {
 
     // A soft shadow on plain ground; centre and radii in world units, strength up to 0.85.
     void stamp_shadow(float x, float z, float rx, float rz, float strength);
+    // Tyre marks and stains: dims the shown cell at a world point and the next in its row, each to so many parts of
+    // 256. Neither the map's rim nor water takes any.
+    void stain(float x, float z, uint32_t kept, uint32_t next_kept);
     // Covers the whole canvas. Time in seconds.
     void render(Canvas& canvas, const StackCamera& camera, float time, const StackLight& light) const;
 };
+
+namespace stack_engine {
+
+// An angle in radians, brought into 0 .. a full turn.
+float positive_angle(float angle);
+
+} // namespace stack_engine

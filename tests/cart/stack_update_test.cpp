@@ -81,7 +81,7 @@ TEST_F(StackUpdate, CelebratesOnlyANewBest) {
 
 TEST_F(StackUpdate, LetsParticlesBounce) {
     cart.particles = {{.height = 0.1F, .vx = 10, .vy = -20, .life = 1, .gravity = 170}};
-    cart.age_particles(0.04F);
+    stack_engine::age_particles(cart.particles, 0.04F);
     EXPECT_EQ(cart.particles[0].height, 0);
     EXPECT_NEAR(cart.particles[0].vy, 11.256F, 1e-4F);
     EXPECT_NEAR(cart.particles[0].vx, 7.2F, 1e-5F);

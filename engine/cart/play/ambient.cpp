@@ -117,8 +117,8 @@ void move_stack_view(StackCart& cart, const CartRecord& record, CameraMotion mot
     cart.camera.x = offset.x;
     cart.camera.z = offset.y;
     cart.camera.yaw = std::fmod(yaw + FULL_TURN, FULL_TURN);
-    cart.age_particles(dt);
-    cart.age_effects(dt);
+    stack_engine::age_particles(cart.particles, dt);
+    stack_engine::age_effects(cart.effects, dt);
 }
 
 float core_view(CameraMotion motion, float angle) {

@@ -29,13 +29,7 @@ void sort_draw_items(std::span<DrawItem> items) {
 }
 
 void draw_turned(Canvas& canvas, const RotationSet& sprites, float angle, float x, float y, uint32_t shade) {
-    constexpr float TURN = 2 * math::PI;
-    if (sprites.frames.empty()) return;
-    float turned = std::fmod(angle, TURN);
-    if (turned < 0) turned += TURN;
-    const float frame = std::round(static_cast<float>(sprites.frames.size()) * turned / TURN);
-    const BakedSprite& sprite = sprites.frames[num::to_u32(frame) % sprites.frames.size()];
-    sprite.draw(canvas, num::round_to_i32(x), num::round_to_i32(y), shade);
+    if (!sprites.frames.empty()) sprites.facing(angle).draw(canvas, num::round_to_i32(x), num::round_to_i32(y), shade);
 }
 
 std::optional<uint32_t> custom_model_of(const StackCart& cart, PropKind kind) {

@@ -98,10 +98,6 @@ struct StackCart {
     void update_follow(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float player_x,
                        float player_z, float heading, float speed, const Buttons& buttons, Synth& synth);
 
-    // Move what flies and take away what has ended.
-    void age_particles(float dt);
-    void age_effects(float dt);
-
     // A battle's frame (frame.cpp).
     void draw(const CartGame& game, Canvas& canvas) const;
 };

@@ -2,8 +2,8 @@
 
 #include "engine/base/number.h"
 #include "engine/buttons.h"
+#include "engine/render/colour.h"
 #include "engine/render/math.h"
-#include "engine/stack_engine/tint.h"
 #include "engine/synth/synth.h"
 
 #include <cmath>
@@ -17,23 +17,8 @@ constexpr uint32_t BUILD_BUDGET = 12; // sprites baked in a frame
 
 // --- View ---
 
-// From 0 to a full turn.
-float positive_angle(float angle) {
-    angle = std::fmod(angle, FULL_TURN);
-    return angle < 0 ? angle + FULL_TURN : angle;
-}
-
 // The part of the way that is gone in this frame.
 float eased(float rate, float dt) { return std::fmin(rate * dt, 1.0F); }
-
-void move_camera(StackCamera& camera, Vec2 focus, float part) {
-    camera.x += part * (focus.x - camera.x);
-    camera.z += part * (focus.y - camera.z);
-}
-
-void turn_camera(StackCamera& camera, float wanted, float part) {
-    camera.yaw = positive_angle(camera.yaw + part * wrap_angle(wanted - camera.yaw));
-}
 
 // One button goes back through the styles, the other forward; true when either was pressed.
 bool choose_palette_style(StackCart& cart, const CartRecord& record, const Buttons& buttons, Button back,
@@ -110,23 +95,6 @@ void lean_into_turn(StackCart& cart, float heading, float speed, float dt) {
     cart.roll_phase += dt * speed * 4.5F;
 }
 
-// Neither the map's rim nor water takes a mark.
-bool mark_cell(GroundMap& ground, int32_t column, int32_t row, uint32_t kept) {
-    const auto last = static_cast<int32_t>(ground.size) - 1;
-    if (column < 1 || column >= last || row < 1 || row >= last) return false;
-    const size_t cell = static_cast<size_t>(row) * ground.size + static_cast<size_t>(column);
-    if (ground.kinds[cell] != 0) return false;
-    ground.display[cell] = tint::dimmed(ground.display[cell], kept);
-    return true;
-}
-
-void leave_tyre_marks(GroundMap& ground, Vec2 at) {
-    const float middle = static_cast<float>(ground.size) / 2.0F;
-    const int32_t column = num::to_i32(at.x / ground.cell_size + middle);
-    const int32_t row = num::to_i32(at.y / ground.cell_size + middle);
-    if (mark_cell(ground, column, row, 205)) mark_cell(ground, column + 1, row, 230);
-}
-
 void raise_dust(StackCart& cart, Vec2 at, float heading, float dt) {
     cart.dust_timer -= dt;
     if (cart.dust_timer > 0) return;
@@ -153,21 +121,22 @@ void StackCart::update_orbit(const CartRecord& record, uint32_t score, uint32_t 
                              float focus_z, const Buttons& buttons, Synth& synth) {
     continue_build(*this, record);
     if (buttons.pressed(&HeldButtons::l1) || buttons.pressed(&HeldButtons::r1)) {
-        target_yaw = positive_angle(target_yaw + (buttons.pressed(&HeldButtons::l1) ? -DIAGONAL : DIAGONAL));
+        const float turn = buttons.pressed(&HeldButtons::l1) ? -DIAGONAL : DIAGONAL;
+        target_yaw = stack_engine::positive_angle(target_yaw + turn);
         synth.sfx_ui_click(false);
     }
     if (choose_palette_style(*this, record, buttons, &HeldButtons::l2, &HeldButtons::r2)) synth.sfx_ui_click(true);
 
     const Vec2 focus = Vec2{focus_x, focus_z} * SCALE;
-    move_camera(camera, focus, eased(7.5F, dt));
-    turn_camera(camera, target_yaw, eased(7, dt));
+    camera.move_toward(focus, eased(7.5F, dt));
+    camera.turn_toward(target_yaw, eased(7, dt));
     if (score > seen_score || progress > seen_progress) {
         const uint32_t colour = progress > seen_progress ? PROGRESS_COLOUR : colour::pixel(255, 224, 96);
         add_burst(*this, ORBIT_BURST, focus, score, colour);
         seen_score = score;
         seen_progress = progress;
     }
-    age_particles(dt);
+    stack_engine::age_particles(particles, dt);
 }
 
 void StackCart::update_follow(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float player_x,
@@ -180,10 +149,10 @@ void StackCart::update_follow(const CartRecord& record, uint32_t score, uint32_t
     }
 
     const Vec2 player = Vec2{player_x, player_z} * SCALE;
-    move_camera(camera, player, eased(8, dt));
-    turn_camera(camera, fixed_view != 0 ? DIAGONAL : -math::PI / 2 - heading, eased(4.5F, dt));
+    camera.move_toward(player, eased(8, dt));
+    camera.turn_toward(fixed_view != 0 ? DIAGONAL : -math::PI / 2 - heading, eased(4.5F, dt));
     lean_into_turn(*this, heading, speed, dt);
-    if (speed > 1.8F && vehicle) leave_tyre_marks(ground, player);
+    if (speed > 1.8F && vehicle) ground.stain(player.x, player.y, 205, 230);
     if (speed > 0.65F) raise_dust(*this, player, heading, dt);
     if (score > seen_score || progress > seen_progress) {
         const uint32_t colour = progress > seen_progress ? PROGRESS_COLOUR : colour::pixel(98, 244, 255);
@@ -192,35 +161,6 @@ void StackCart::update_follow(const CartRecord& record, uint32_t score, uint32_t
         seen_score = score;
         seen_progress = progress;
     }
-    age_particles(dt);
-    age_effects(dt);
-}
-
-void StackCart::age_particles(float dt) {
-    for (StackParticle& particle : particles) {
-        particle.life -= dt;
-        particle.x += particle.vx * dt;
-        particle.z += particle.vz * dt;
-        particle.height += particle.vy * dt;
-        particle.vy -= particle.gravity * dt;
-        if (particle.height >= 0) continue;
-        particle.height = 0;
-        particle.vy *= -0.42F;
-        particle.vx *= 0.72F;
-        particle.vz *= 0.72F;
-    }
-    std::erase_if(particles, [](const StackParticle& particle) { return particle.life <= 0; });
-}
-
-void StackCart::age_effects(float dt) {
-    const float kept = std::fmax(1 - 2.2F * dt, 0.0F);
-    for (StackEffect& effect : effects) {
-        effect.life -= dt;
-        effect.x += effect.vx * dt;
-        effect.z += effect.vz * dt;
-        effect.vx *= kept;
-        effect.vz *= kept;
-        effect.height = std::fmax(effect.height + effect.vy * dt, 0.0F);
-    }
-    std::erase_if(effects, [](const StackEffect& effect) { return effect.life <= 0; });
+    stack_engine::age_particles(particles, dt);
+    stack_engine::age_effects(effects, dt);
 }

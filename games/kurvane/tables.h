@@ -1,0 +1,135 @@
+// What the racing game offers: its cars, their upgrades, the stages of the career, skies and items. Colours are canvas
+// pixels, prices are yen.
+#pragma once
+
+#include "engine/render/colour.h"
+#include "engine/save/career.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <string_view>
+
+// --- Cars and upgrades ---
+
+enum class UpgradePart : uint8_t { Turbo, Coilovers, NitroInject, ItemRack, ChassisArmor };
+
+struct UpgradeSpec {
+    std::string_view name;
+    std::string_view description;
+    uint32_t colour = 0;
+};
+
+struct CarSpec {
+    std::string_view driver;
+    std::string_view name;
+    std::string_view car_class;
+    std::string_view perk;
+    std::string_view perk_text;
+    uint32_t price = 0;
+    uint32_t colour = 0; // of the body
+    // 0 to 100. Speed and drift count in a race, the others are only shown.
+    uint8_t speed = 0;
+    uint8_t drift = 0;
+    uint8_t nitro = 0;
+    uint8_t armour = 0;
+    std::array<uint8_t, 5> caps{}; // the highest level of each part
+};
+
+// --- Stages ---
+
+enum class SkyPreset : uint8_t { Night, Sunset, Day }; // the order of stack_engine::SKY_LIGHTS
+
+struct StageSpec {
+    std::string_view name;
+    std::string_view short_name;
+    std::string_view features;
+    uint32_t price = 0;
+    float rival_skill = 0;     // added to the rivals' pace
+    uint8_t scenery_style = 0; // 0 to 3: landmarks and colours of the ground
+    SkyPreset sky = SkyPreset::Night;
+    bool is_sprint = false; // an open course in place of a circuit of three laps
+    bool needs_win = false; // the stage before opens it only when won; else second place is enough
+    bool has_bay = false;
+    bool has_river = false;
+};
+
+// --- Items ---
+
+enum class RaceItem : uint8_t { None, Rocket, OilMine, EmpRing, Shield, Star };
+
+struct RaceItemSpec {
+    std::string_view name;
+    uint32_t colour = 0;
+};
+
+namespace kurvane_drift {
+
+// Some cars have perks of their own, and the race asks for them by number.
+inline constexpr std::array<CarSpec, 6> CAR_TABLE = {{
+    {"HARU", "PANDA COUPE '86", "DRIFT COUPE", "APEX MASTER", "+25% Drift & Apex Score",
+     0, colour::pixel(242, 242, 248), 70, 84, 72, 66, {3, 5, 3, 3, 3}},
+    {"GORO", "KURVANE PICKUP '88", "PICKUP TRUCK", "IRON BULLBAR", "Heavy Ram + No Off-Road Slow",
+     420, colour::pixel(246, 146, 54), 74, 70, 80, 95, {3, 3, 4, 4, 5}},
+    {"SUMI", "MIDNIGHT ROTARY", "ROTARY COUPE", "ROTARY SURGE", "+25% Nitro Boost Duration",
+     850, colour::pixel(236, 62, 68), 83, 80, 90, 60, {4, 4, 5, 3, 2}},
+    {"SORA", "THUNDER AWD '89", "AWD LEGEND", "TORQUE SPLIT", "All-Grip + Heavy Nitro Ram",
+     1350, colour::pixel(54, 212, 248), 86, 76, 82, 88, {5, 4, 4, 3, 4}},
+    {"HANA", "SAKURA KEI-VAN", "RALLY KEI-VAN", "LUCKY DRIFT", "+25% Nitro Can & Lucky Items",
+     1850, colour::pixel(255, 134, 186), 78, 96, 84, 72, {3, 5, 4, 5, 3}},
+    {"RYO", "OBSIDIAN TEMPEST GT", "SUPERCAR", "KURVANE KING", "Starts w/ Full Nitro + Shield",
+     2900, colour::pixel(255, 206, 76), 96, 90, 94, 84, {5, 5, 5, 5, 4}},
+}};
+
+// By UpgradePart.
+inline constexpr std::array<UpgradeSpec, 5> UPGRADES = {{
+    {"TWIN TURBO", "+7% Top Speed & Accel per Lv", colour::pixel(255, 108, 78)},
+    {"COILOVERS", "Sharper Drift & Faster Mini-Turbo", colour::pixel(255, 206, 76)},
+    {"NITRO INJECT", "+12% Nitro Power & Pickup Fill", colour::pixel(68, 236, 255)},
+    {"ITEM RACK", "+15% Shield/Star & Faster Rockets", colour::pixel(248, 118, 214)},
+    {"CHASSIS ARMOR", "Less Spinout Stun & Heavy Ram", colour::pixel(98, 244, 168)},
+}};
+
+// From each level to the next.
+inline constexpr std::array<uint32_t, 5> UPGRADE_PRICES = {120, 240, 420, 680, 1000};
+
+inline constexpr std::array<StageSpec, 6> STAGE_TABLE = {{
+    {"HARBOR NEON KURVANE", "HARBOR NEON", "Harbor Bridges · Ramen Shops · Cheering Fans",
+     0, 0, 0, SkyPreset::Night, false, false, true, true},
+    {"SAKURA SHRINE PASS", "SAKURA PASS", "River Bridge · Circular Flyover · Summit Sprint",
+     450, 0.03F, 1, SkyPreset::Sunset, true, false, false, true},
+    {"BAYSHORE EXPRESSWAY", "BAYSHORE EXP", "270-Deg Highway Flyover Loop · Bay Bridges",
+     800, 0.06F, 2, SkyPreset::Day, false, false, true, true},
+    {"SHIBUYA RAIN LOOP", "SHIBUYA RAIN", "Downtown Skyway Flyover · Crosswalks · Shops",
+     1200, 0.09F, 3, SkyPreset::Night, false, false, false, false},
+    {"HAKONE SUMMIT RUN", "HAKONE RUN", "Gorge Bridge · Alpine Circular Flyover Sprint",
+     1700, 0.12F, 1, SkyPreset::Sunset, true, true, false, true},
+    {"MIDNIGHT EMPEROR GP", "EMPEROR GP", "Grand Finale · Bay Bridges · Circular Flyover",
+     2300, 0.15F, 3, SkyPreset::Night, false, true, true, true},
+}};
+inline constexpr uint32_t LAST_STAGE = STAGE_TABLE.size() - 1;
+
+// By SkyPreset.
+inline constexpr std::array<std::string_view, 3> SKY_NAMES = {
+    "Midnight Neon Rain", "Golden Kurvane Sunset", "Coastal Daylight",
+};
+
+// By RaceItem.
+inline constexpr std::array<RaceItemSpec, 6> ITEMS = {{
+    {"EMPTY", colour::pixel(130, 142, 168)},
+    {"ROCKET", colour::pixel(255, 86, 78)},
+    {"OIL MINE", colour::pixel(255, 198, 72)},
+    {"EMP RING", colour::pixel(76, 238, 255)},
+    {"SHIELD", colour::pixel(96, 248, 178)},
+    {"STAR!", colour::pixel(255, 134, 244)},
+}};
+
+constexpr std::string_view course_kind(const StageSpec& stage) { return stage.is_sprint ? "SPRINT" : "CIRCUIT"; }
+
+// What the part is worth in a race: its level, as far as the car allows.
+constexpr uint32_t upgrade_level(const RaceCareer& career, uint32_t car, UpgradePart part) {
+    const auto index = static_cast<size_t>(part);
+    return std::min(career.car_upgrades[car][index], CAR_TABLE[car].caps[index]);
+}
+
+} // namespace kurvane_drift

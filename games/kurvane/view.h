@@ -1,0 +1,25 @@
+// The racing game's world on the canvas, under every one of its screens.
+#pragma once
+
+#include "engine/render/canvas.h"
+#include "games/kurvane/track.h"
+
+#include <cstdint>
+
+struct KurvaneDriftGame;
+
+namespace kurvane_drift {
+
+// Without `full` all is left out that belongs to a running race: the menus stand over the scenery alone (view.cpp).
+void draw_race_world(const KurvaneDriftGame& game, Canvas& canvas, bool full);
+
+// --- Bridges and flyovers stand above the ground plane (road_view.cpp) ---
+
+inline constexpr float ELEVATED_HEIGHT = 2.2F; // what is higher counts as elevated
+
+// Whether one of the two samples before, the sample or one of the two behind it is elevated.
+bool near_elevated_road(const RaceTrack& track, uint32_t sample);
+// Posts, decks and the boost pads on them.
+void draw_elevated_road(const KurvaneDriftGame& game, Canvas& canvas);
+
+} // namespace kurvane_drift
