@@ -109,6 +109,8 @@ bool delete_game(std::string_view id, const fs::path& data, const fs::path& cart
 
 } // namespace
 
+bool is_builtin(std::string_view id) { return builtin_rank(id).has_value(); }
+
 Games load_games(const BuiltinCarts& builtins) {
     Games games = games::native_games();
     if (auto game = cart::game_from_json(builtins.tarnwick)) {

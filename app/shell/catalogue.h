@@ -22,6 +22,8 @@ struct BuiltinCarts {
     std::string_view querlin_championship = carts::QUERLIN_CHAMPIONSHIP;
 };
 
+bool is_builtin(std::string_view id);
+
 Games load_games(const BuiltinCarts& builtins = {});
 // The place of a game; a built-in one that is missing is built first.
 std::optional<size_t> ensure_builtin_game(Games& games, std::string_view id, const BuiltinCarts& builtins = {});

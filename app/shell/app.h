@@ -1,0 +1,165 @@
+// The application of the handheld: everything that the player sees outside the command-line tools. The runner builds it
+// once, calls step for every frame, and shows the picture that the step drew.
+//
+//     App app(start_target);
+//     const AppStepResult result = app.step(buttons, dt);
+//     show(app.ctx.frame_colour);
+//
+// A step is told in app_step.cpp; what each screen does with it is declared in screens.h.
+#pragma once
+
+#include "app/export/zumlet_viewer.h"
+#include "app/shell/card_images.h"
+#include "app/shell/catalogue.h"
+#include "app/shell/library_list.h"
+#include "app/shell/loading_screen.h"
+#include "engine/base/random.h"
+#include "engine/ui/pause.h"
+
+#include <array>
+#include <chrono>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct OtaHandle;     // app/update
+struct StudioState;   // app/studio
+struct ThemePackInfo; // engine/theme
+
+enum class AppMode : uint8_t { Home, Library, ThemePacks, Zumlets, Launching, Playing, Studio = 7 };
+
+struct AppStepResult {
+    std::chrono::nanoseconds frame_period{}; // how long the frame should last
+    bool quit = false;
+    bool full_screen = true; // else the picture stands unscaled in the middle of the screen
+};
+
+// A short message on top of every screen.
+struct Toast {
+    std::string text;
+    float seconds_left = 0;
+};
+
+// The library's state beyond what it shares with the settings files.
+struct LibraryScreen {
+    LibraryFilter filter;
+    bool keyboard_open = false;
+    uint32_t key_row = 0;
+    uint32_t key_col = 0;
+    bool filters_open = false;
+    uint32_t filters_row = 0;                             // LibraryOption
+    std::optional<std::vector<std::string>> delete_marks; // ids, while the player marks games to delete
+    bool delete_confirm_open = false;
+
+    bool at_end_tile = false;
+    std::optional<Canvas> backdrop; // the selected game's preview; none: the game itself, or the plain background
+    float library_clock = 0;        // seconds since the selection changed
+    Random surprise_rng{0x5EED2026};
+};
+
+struct ThemePage {
+    uint32_t pack_index = 0;
+    std::optional<Canvas> pack_preview; // none: the theme is drawn live, or has no preview
+    std::string pack_message;
+    float theme_clock = 0;
+};
+
+struct App {
+    // What to start with: a game's id, the code of a shared game, or a place such as "@library".
+    explicit App(std::optional<std::string_view> start_target = std::nullopt);
+    ~App();
+    App(const App&) = delete;
+
+    AppStepResult step(const Buttons& buttons, float dt); // app_step.cpp
+
+    // Where sounds and music are asked for; the runner hands the requests to the synthesiser that sounds.
+    Synth synth;
+
+    // --- Games ---
+    catalogue::Games games; // never empty
+    size_t current = 0;     // the selected or running game
+    RenderContext ctx{0, 1.3F, -0.12F};
+    // The game whose world stands in ctx, if it is known: see app::show_current_game.
+    const Game* shown_game = nullptr;
+    CardImageCache card_images;
+
+    // --- Screens ---
+    AppMode mode = AppMode::Home;
+    LibraryScreen library;
+    ThemePage theme_page;
+    ZumletViewer viewer;
+    std::unique_ptr<StudioState> studio;
+    std::unique_ptr<OtaHandle> ota; // none: updates are off
+    bool quit = false;              // the program ends after this step
+    std::optional<Toast> toast;
+
+    // --- Settings; those of the display are in RENDER_SETTINGS, the menu's theme is ui::theme_index ---
+    file::fs::path data; // the folder of settings and saves
+    std::vector<std::string> favourites;
+    LibraryView library_view = LibraryView::Enlarged;
+    uint32_t background = 0; // ui::PAPERS
+    bool full_screen = true;
+
+    // --- Theme packs, as found at the start and after each change ---
+    file::fs::path themes_dir; // from which the handheld's own menu takes them
+    std::vector<ThemePackInfo> theme_packs;
+    std::vector<bool> pack_installed;
+    std::optional<std::string> active_theme;
+
+    // --- Pages over a screen, and the rows selected in them ---
+    uint32_t home_row = 0;
+    bool create_info_open = false;
+    bool settings_open = false;
+    uint32_t settings_row = 0;
+    bool display_open = false;
+    uint32_t display_row = 0;   // DisplayRow
+    bool display_dirty = false; // a change shows only after the page is left
+    bool rules_open = false;
+    bool pause_open = false;
+    uint32_t pause_row = 0;
+    std::string pause_message;
+    bool quit_unsaved = false; // saving failed when the player chose Quit; the next Quit ends the program
+    bool game_menu_open = false;
+    uint32_t game_menu_row = 0;
+    bool slots_open = false;
+    uint32_t slot_row = 0;
+    std::array<SaveSlot, 4> slots;
+    std::string slots_message;
+
+    // --- Launching and playing ---
+    float launch_timer = 0;
+    bool launch_resume = true; // the game goes on from its save
+    bool from_editor = false;  // leaving the game leads back to the Studio's editor
+    float play_clock = 0;      // seconds of play without pauses
+
+    // --- The title sign ---
+    Random rng; // picks the next style
+    LoadingLook look;
+    float sign_clock = 0; // 0 to 4 seconds
+};
+
+namespace app {
+
+// --- The game in ctx (launch.cpp) ---
+
+// Resets the current game into ctx unless its world stands there already. Before a screen updates or draws it.
+void show_current_game(App& app);
+// The same, in any case.
+void reset_current_game(App& app);
+// Before a game object is replaced or removed, and after anything else was drawn into ctx: the next object may lie at
+// the same address.
+void forget_shown_game(App& app);
+
+// --- Between the screens (app_step.cpp) ---
+
+void show_toast(App& app, std::string text, float seconds);
+// Every page over the screens; the selected rows stay.
+void close_pages(App& app);
+// A colour of ui::PAPERS, in ctx as well.
+void set_background(App& app, uint32_t index);
+// Makes the current game start: with its save, or anew.
+void launch(App& app, bool resume = true);
+
+} // namespace app

@@ -1,0 +1,10 @@
+// How a game starts, and the save that it goes on from.
+#pragma once
+
+#include "engine/base/file.h"
+#include "engine/game.h"
+
+// Changes the music, builds the game's world and restores its save. A save that doesn't load is kept as "savegame.bad".
+void load_game(Game& game, RenderContext& context, Synth& synth, const file::fs::path& data);
+// Logs a failure as well. Does nothing for a game that keeps no save.
+SaveResult<> save_game(const Game& game, const file::fs::path& data);
