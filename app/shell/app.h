@@ -69,6 +69,8 @@ struct ThemePage {
 struct App {
     // What to start with: a game's id, the code of a shared game, or a place such as "@library".
     explicit App(std::optional<std::string_view> start_target = std::nullopt);
+    // With these games and every setting at its default; reads no files, and neither Studio nor updates exist.
+    explicit App(catalogue::Games games);
     ~App();
     App(const App&) = delete;
 
