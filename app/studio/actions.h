@@ -1,0 +1,62 @@
+// What several screens, the keyboard and the server's replies do to the Studio.
+#pragma once
+
+#include "app/studio/state.h"
+
+#include <string_view>
+
+namespace studio {
+
+// --- Gates: each says in the notice why it doesn't go on ---
+
+// screen_jobs.cpp
+bool refuse_if_cooking(StudioState& studio, Synth& synth); // something is being made already
+// Server, account and credits for a paid request; opens the screen for what is missing.
+bool ensure_can_create(StudioState& studio, Synth& synth);
+// screen_account.cpp
+bool request_busy(StudioState& studio); // a server call is pending, and there can only be one
+// screen_pairing.cpp
+// True when an action ("rate games") has no account to do it with; opens the way to one.
+bool require_account(StudioState& studio, std::string_view action);
+
+// --- Ways to other screens ---
+
+void open_credit_shop(StudioState& studio); // screen_jobs.cpp
+void open_sign_up(StudioState& studio);     // screen_account.cpp
+void pair_to_rate(StudioState& studio);     // screen_pairing.cpp: asks for the code that another device shows
+// lists.cpp: at the editor's first page.
+void open_creation_in_editor(StudioState& studio, const CreationEntry& entry);
+
+// --- Account (screen_account.cpp) ---
+
+// Checks the form, then signs in or up.
+void submit_auth_form(StudioState& studio);
+// After a change of the identity: the notice is `success`, or says that the file could not be saved.
+void save_identity(StudioState& studio, std::string success);
+void save_ai_config(const StudioState& studio); // with the balance
+
+// --- Lists (lists.cpp) ---
+
+// Moves the Online Library's window to its cursor.
+void follow_library_selection(StudioState& studio);
+CartSummary* find_library_entry(StudioState& studio, std::string_view id);
+// A cursor that points past a list goes to the last entry.
+constexpr void fit_cursor(uint32_t& cursor, size_t count) {
+    if (cursor >= count) cursor = count == 0 ? 0 : static_cast<uint32_t>(count - 1);
+}
+
+// --- Making (screen_jobs.cpp) ---
+
+// Jobs that wait or run, and the creation request.
+uint32_t active_jobs(const StudioState& studio);
+void toggle_genre(std::vector<uint32_t>& genres, uint32_t genre);
+// Makes the chosen parts of the big idea.
+void make_big_idea_parts(StudioState& studio, Synth& synth);
+
+// --- Sharing (screen_share.cpp) ---
+
+enum class PostAction : uint8_t { None, Close, Share };
+// Once per frame of the share post: takes over what it left, then closes it or counts the share.
+void share_post_action(StudioState& studio, PostAction action, Synth& synth);
+
+} // namespace studio

@@ -1,0 +1,45 @@
+// What the creation wizard offers.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+
+enum class CreationKind : uint8_t { Game, Zumlet, Theme };
+
+// By render engine.
+struct EngineChoice {
+    std::string_view name;
+    std::string_view title; // the name in headers
+    std::string_view id;    // in a cart's "engine"
+    std::string_view description;
+};
+
+inline constexpr std::array<EngineChoice, 4> ENGINE_CHOICES = {{
+    {"Dovrel", "DOVREL", "dovrel", "Hand-crafted 3D isometric dither & colored ink pellagos"},
+    {"Brolund", "BROLUND", "pixel_stack", "360-degree rotating voxel-slice worlds, drift & vehicles"},
+    {"Galdrin", "GALDRIN", "pixel_core", "Deferred-lit 2D parallax pixel art, shafts & palette snap"},
+    {"Hesker", "HESKER", "vudav_orizo", "Lit isometric voxel worlds with real height & 90-degree turns"},
+}};
+
+// --- For a game ---
+
+inline constexpr std::array<std::string_view, 10> SETTINGS = {
+    "Any",         "Sunlit Coastal", "Neon Rain Night", "Golden Sunset",    "Cozy Village",
+    "Desert Fort", "Snowy Mountain", "Ancient Temple",  "Forest Sanctuary", "Bustling Street"};
+inline constexpr std::array<std::string_view, 6> PACINGS = {"Any",         "Quick Arcade", "Wave Survival",
+                                                            "Multi-Stage", "Turn Tactics", "Exploration"};
+// Three columns by ten rows on the screen.
+inline constexpr std::array<std::string_view, 30> GENRES = {
+    "Action", "Adventure", "Arcade", "Roguelike", "RPG", "Strategy",
+    "Tactics", "Racing", "Drift", "Sports", "Stealth", "Puzzle",
+    "Survival", "Platformer", "Shooter", "Bullet Hell", "Tower Def", "Simulation",
+    "Cozy", "Delivery", "Rhythm", "Fighting", "Beat 'em Up", "Deckbuilder",
+    "City Build", "Metroidvania", "Horror", "Mystery", "Sandbox", "Party",
+};
+
+// --- For a Zumlet ---
+
+inline constexpr std::array<std::string_view, 7> MOODS = {"Auto",        "Daylight",   "Golden Sunset", "Cozy Night",
+                                                          "Rainy Night", "Snowy Dusk", "Misty Dawn"};
+inline constexpr std::array<std::string_view, 5> CAMERAS = {"Auto", "Orbit 360", "Scenic Pan", "Gentle Sway", "Still"};

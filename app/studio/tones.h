@@ -1,0 +1,22 @@
+// The Studio's own sounds, beside those of all menus. Moving a cursor is menu_sounds::MOVE_UP in both directions, and
+// menu_sounds::CONFIRM goes with what was chosen.
+//
+//     menu_sounds::play(synth, studio::SUCCESS_TONE);
+#pragma once
+
+#include "app/shell/menu_sounds.h"
+
+namespace studio {
+
+// --- Buttons ---
+inline constexpr MenuSound TOGGLE_TONE{ToneWave::Triangle, 520, 680, 0.05F, 0.07F};
+inline constexpr MenuSound KEY_TONE{ToneWave::Square, 700, 760, 0.02F, 0.04F};
+inline constexpr MenuSound REFUSAL_TONE{ToneWave::Sine, 240, 180, 0.08F, 0.08F};
+inline constexpr MenuSound MAKE_TONE{ToneWave::Triangle, 520, 880, 0.12F, 0.1F};
+
+// --- Replies ---
+inline constexpr MenuSound SUCCESS_TONE{ToneWave::Triangle, 660, 990, 0.1F, 0.09F};
+inline constexpr MenuSound ERROR_TONE{ToneWave::Saw, 240, 160, 0.12F, 0.08F};
+inline constexpr MenuSound CREATION_ERROR_TONE{ToneWave::Saw, 220, 140, 0.15F, 0.09F};
+
+} // namespace studio
