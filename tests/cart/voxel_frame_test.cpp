@@ -55,8 +55,8 @@ TEST(VoxelFrame, TellsHowTheViewIsTurned) {
         const Canvas drawn = stage.draw();
         Canvas again = drawn; // the right text once more changes nothing
         const int x = 354 - font::text_width(hint);
-        font::draw_text(again, x + 1, 269, hint, colour::pixel(12, 14, 18));
-        font::draw_text(again, x, 268, hint, colour::pixel(236, 228, 208));
+        font::draw_text(again, x + 1, 257, hint, colour::pixel(12, 14, 18));
+        font::draw_text(again, x, 256, hint, colour::pixel(236, 228, 208));
         EXPECT_EQ(again, drawn) << hint;
         stage.game.record.loop = true;
         EXPECT_NE(stage.draw(), drawn) << hint;
