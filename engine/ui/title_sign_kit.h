@@ -9,6 +9,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <initializer_list>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -64,20 +65,28 @@ struct SignPoint {
     int32_t y = 0;
 };
 
+void plot(SignCanvas& canvas, int x, int y, uint32_t colour);
+void fill_box(SignCanvas& canvas, int x, int y, int w, int h, uint32_t colour);
 void fill_polygon(SignCanvas& canvas, std::span<const SignPoint> points, uint32_t fill, uint32_t outline);
+inline void fill_polygon(SignCanvas& canvas, std::initializer_list<SignPoint> points, uint32_t fill,
+                         uint32_t outline) {
+    fill_polygon(canvas, std::span(points.begin(), points.size()), fill, outline);
+}
 // With a border of ink.
 void draw_box(SignCanvas& canvas, int x, int y, int w, int h, uint32_t fill);
 void draw_line(SignCanvas& canvas, int x0, int y0, int x1, int y1, uint32_t colour);
-SignSprite crop_sprite(SignCanvas canvas, int x, int y, int w, int h);
+// The rectangle must lie on the canvas.
+SignSprite crop_sprite(const SignCanvas& canvas, int x, int y, int w, int h);
 
-// --- Letter blocks in perspective: what is on a block rises with its front, which starts at x0 and is w0 wide ---
+// --- Letter blocks in perspective (title_sign_letters.cpp) ---
 
+// What is on a block rises with its front, which starts at x0 and is w0 wide.
 void fill_sheared_box(SignCanvas& canvas, int x, int y, int w, int h, int x0, int w0, uint32_t fill, uint32_t outline);
 void draw_block(SignCanvas& canvas, int x, int y, int w, int h);
 void draw_block_char(SignCanvas& canvas, char32_t character, int x, int y, int scale, int x0, int w0, int slope,
                      uint32_t colour);
 
-// --- The title in letters of its own ---
+// --- The title in letters of its own (title_sign_letters.cpp) ---
 
 struct LetterColours {
     uint32_t face;
@@ -96,8 +105,9 @@ void draw_sign_text(SignCanvas& canvas, int x0, int y0, int rise, const LetterCo
 void draw_board_glyph(SignCanvas& canvas, size_t letter, int x, int y, uint32_t colour);
 void draw_beta_word(SignCanvas& canvas, int x, int y, uint32_t colour);
 
-// --- Props; (x, y) is the foot of a tree or a figure, and the upper left corner of the others ---
+// --- Props (title_sign_props.cpp) ---
 
+// (x, y) is the foot of a tree or a figure, and the upper left corner of the others.
 enum class BetaBoard : uint8_t { Dark, Light };
 
 void draw_house(SignCanvas& canvas, int x, int y, int w, int h, uint32_t wall, uint32_t roof);
@@ -115,6 +125,7 @@ BlockSet build_blocks();
 // --- Every frame (title_sign.cpp) ---
 
 SignLayer build_layer(void (*paint)(SignCanvas&));
-void blit_sprite(Canvas& canvas, const SignSprite& sprite, int x, int y);
+// Rows of `width` pixels; clips to the frame.
+void blit_sprite(Canvas& canvas, std::span<const uint32_t> pixels, int width, int x, int y);
 
 } // namespace title_sign
