@@ -111,7 +111,8 @@ uint32_t next_random(Kingdom& kingdom) {
     return kingdom.rng_state;
 }
 
-void burst(Kingdom& kingdom, uint32_t count, ParticleKind kind, uint8_t colour, Vec2 position, float speed, float lift) {
+void burst(Kingdom& kingdom, uint32_t count, ParticleKind kind, uint8_t colour, Vec2 position, float speed,
+           float lift) {
     const LifeSpan span = LIFE_SPANS[static_cast<size_t>(kind)];
     for (uint32_t i = 0; i < count; ++i) {
         const float angle = 2 * std::numbers::pi_v<float> * random_unit(kingdom);

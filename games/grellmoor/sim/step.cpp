@@ -12,7 +12,7 @@ namespace {
 constexpr float DAWN = 5;
 constexpr float DUSK = 20.5F;
 constexpr float HOURS_PER_SECOND = 0.1F;
-constexpr uint32_t LAST_LEGEND_DAY = 11; // whoever sees it has endured
+constexpr uint32_t ENDURED_DAY = 11; // ten nights are survived
 
 void fade(float& timer, float amount) { timer = std::fmax(timer - amount, 0.0F); }
 
@@ -36,7 +36,7 @@ void begin_day(Kingdom& kingdom, Synth& synth) {
     kingdom.day += 1;
     kingdom.red_moon = false;
     kingdom.banner_time = 4;
-    kingdom.banner_text = kingdom.day == LAST_LEGEND_DAY ? "GRELLMOOR ENDURES" : "DAY " + roman_numeral(kingdom.day);
+    kingdom.banner_text = kingdom.day == ENDURED_DAY ? "GRELLMOOR ENDURES" : "DAY " + roman_numeral(kingdom.day);
     dawn_fanfare(synth);
     spawn_vagrants(kingdom);
 }
