@@ -7,6 +7,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 namespace grellmoor::sim {
 
@@ -75,10 +76,10 @@ void mark_tree(Kingdom& kingdom, Tree& tree, Synth& synth) {
 void finish_fanfare(Synth& synth) {
     synth.push_noise_burst(NoiseFilter::LowPass, 700, 0.8F, 0.16F, 0.35F);
     synth.push_tone(ToneWave::Sine, 110, 70, 0.25F, 0.14F);
-    float delay = 0.1F;
-    for (const float pitch : {392.0F, 493.9F, 587.3F, 784.0F}) {
+    constexpr std::array<std::pair<float, float>, 4> CHORD = {
+        {{392, 0.1F}, {493.9F, 0.17F}, {587.3F, 0.24F}, {784, 0.31F}}};
+    for (const auto& [pitch, delay] : CHORD) {
         synth.push_tone_at(ToneWave::Triangle, pitch, pitch, 0.45F, 0.05F, delay);
-        delay += 0.07F;
     }
 }
 
