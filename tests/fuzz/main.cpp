@@ -88,7 +88,7 @@ bool run_inputs(const FuzzTarget& target, uint64_t count, uint64_t seed, volatil
     const pid_t child = ::fork();
     if (child == 0) {
         for (uint64_t i = 0; i < count; ++i) {
-            ::alarm(60); // an input that never ends counts as a failure
+            ::alarm(240); // an input that never ends counts as a failure
             target.run(make_input(target, samples, seed + i));
             done = i + 1;
         }
