@@ -6,12 +6,16 @@
 namespace grellmoor {
 namespace {
 
+// Chosen among many, for full crowns.
+constexpr std::array<uint32_t, TREE_ART_COUNT> PATTERNS = {28188, 23085, 52724, 3378,
+                                                              300,   32873, 65510, 20285};
+
 // Everything about a tree that looks like chance.
 class TreeDice {
 public:
-    explicit TreeDice(uint32_t art) : key(tree_key(art)) {}
+    explicit TreeDice(uint32_t art) : key(tree_key(art) * PATTERNS[art]) {}
 
-    uint32_t roll(uint32_t salt, uint32_t index) const { return hash32(key * 31 + salt * 0x10001 + index); }
+    uint32_t roll(uint32_t salt, uint32_t index) const { return hash32(key + salt * 0x10001 + index); }
     float share(uint32_t salt, uint32_t index) const { return unit(roll(salt, index)); }
     int32_t below(int32_t limit, uint32_t salt, uint32_t index) const {
         return static_cast<int32_t>(roll(salt, index) % static_cast<uint32_t>(limit));
