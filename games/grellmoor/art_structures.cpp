@@ -2,6 +2,8 @@
 #include "games/grellmoor/sketch.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
 
 namespace grellmoor {
 namespace {
@@ -21,7 +23,7 @@ uint32_t grain(int32_t x, int32_t y) { return hash32(static_cast<uint32_t>(y) * 
 
 // Stones in courses; the right side of a wall lies in the shade.
 void lay_stones(Sketch& sketch, int32_t x, int32_t y, int32_t w, int32_t h) {
-    constexpr std::array<uint8_t, 5> GREYS = {27, 28, 29, 30, 31};
+    constexpr std::array<uint8_t, 4> GREYS = {28, 29, 30, 31}; // mortar is the second
     constexpr int32_t COURSE = 4;
     constexpr int32_t STONE = 7;
     for (int32_t down = 0; down < h; ++down) {
@@ -29,7 +31,7 @@ void lay_stones(Sketch& sketch, int32_t x, int32_t y, int32_t w, int32_t h) {
         for (int32_t right = 0; right < w; ++right) {
             const int32_t along = right + course % 2 * 3 + course % 3;
             const bool joint = down % COURSE == COURSE - 1 || along % STONE == 0;
-            size_t grey = joint ? 2 : grain(along / STONE, course + x) % 4 == 0 ? 4 : 3;
+            size_t grey = joint ? 1 : grain(along / STONE, course + x) % 4 == 0 ? 3 : 2;
             if (right >= w - std::max(w / 5, 1)) --grey;
             sketch.put(x + right, y + down, GREYS[grey]);
         }
@@ -259,8 +261,9 @@ void draw_farmhouse(Sketch& sketch) {
 
 // In the order of Structure.
 constexpr std::array<void (*)(Sketch&), STRUCTURE_COUNT> PAINTERS = {
-    draw_mound, draw_palisade,   draw_stone_wall, draw_rampart,    draw_hall,
-    draw_stronghold, draw_castle, draw_watchtower, draw_farmhouse,
+    draw_mound,      draw_palisade, draw_stone_wall, draw_rampart, //
+    draw_hall,       draw_stronghold, draw_castle,                 //
+    draw_watchtower, draw_farmhouse,
 };
 
 // --- Scaffolds ---

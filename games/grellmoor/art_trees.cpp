@@ -2,13 +2,13 @@
 #include "games/grellmoor/sketch.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace grellmoor {
 namespace {
 
 // Chosen among many, for full crowns.
-constexpr std::array<uint32_t, TREE_ART_COUNT> PATTERNS = {28188, 23085, 52724, 3378,
-                                                              300,   32873, 65510, 20285};
+constexpr std::array<uint32_t, TREE_ART_COUNT> PATTERNS = {28188, 23085, 52724, 3378, 300, 32873, 65510, 20285};
 
 // Everything about a tree that looks like chance.
 class TreeDice {
@@ -25,8 +25,10 @@ private:
     uint32_t key;
 };
 
-enum Salt : uint32_t { BARK, STREAK_X, STREAK_Y, STREAK_LENGTH, ROOT, BLOB_X, BLOB_Y, BLOB_RADIUS, SPECK_X, SPECK_Y,
-                       EDGE_X, EDGE_Y };
+enum Salt : uint32_t {
+    BARK, STREAK_X, STREAK_Y, STREAK_LENGTH, ROOT, //
+    BLOB_X, BLOB_Y, BLOB_RADIUS, SPECK_X, SPECK_Y, EDGE_X, EDGE_Y,
+};
 
 // --- The trunk ---
 
