@@ -42,10 +42,10 @@ void paint_mountain(CoreLayer& layer, int32_t column) {
                         .normal_x = static_cast<int8_t>(num::to_i32(num::clamp(slope, -100.0F, 100.0F))),
                         .normal_y = -60};
     const Surface face{.layer = 220};
-    const float snow = top < 92 ? top + 5 + 2 * std::sin(0.3F * x) : top - 1; // down to here
+    const float snow_line = top + 5 + 2 * std::sin(0.3F * x);
     for (int32_t row = num::to_i32(top); row <= FOOT; ++row) {
         const auto y = static_cast<float>(row);
-        const uint32_t colour = y < snow ? 0xC4D6E0 : y < top + 3 ? 0x4C6C8A : 0x2F4662;
+        const uint32_t colour = top < 92 && y < snow_line ? 0xC4D6E0 : y < top + 3 ? 0x4C6C8A : 0x2F4662;
         plot(layer, column, row, colour, y < top + 4 ? ridge : face);
     }
 }
