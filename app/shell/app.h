@@ -159,6 +159,8 @@ void forget_shown_game(App& app);
 void show_toast(App& app, std::string text, float seconds);
 // Every page over the screens; the selected rows stay.
 void close_pages(App& app);
+// The paper that comes with each of the menu's themes.
+inline constexpr std::array<uint32_t, 8> THEME_PAPERS{0, 9, 10, 11, 12, 12, 13, 14};
 // A colour of ui::PAPERS, in ctx as well.
 void set_background(App& app, uint32_t index);
 // Makes the current game start: with its save, or anew.

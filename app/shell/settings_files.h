@@ -29,6 +29,9 @@ void save_games_view(const fs::path& data, LibraryView view);
 std::vector<std::string> load_favourites(const fs::path& data);
 void save_favourites(const fs::path& data, std::span<const std::string> ids);
 
+// The theme that the handheld's own menu uses: the name of its folder in `themes`.
+std::optional<std::string> active_firmware_theme(const fs::path& themes);
+
 // --- For everybody who reads such files ---
 
 // $KEPLOW_APP_DIR, else the program's folder.
