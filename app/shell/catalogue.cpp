@@ -1,5 +1,6 @@
 #include "app/shell/catalogue.h"
 
+#include "app/shell/settings_files.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/cart_store.h"
 #include "engine/cart/read/fields.h"
@@ -167,12 +168,7 @@ std::vector<std::string> delete_games(Games& games, std::span<const std::string>
 // --- Built-in games that the player removed ---
 
 std::vector<std::string> read_hidden_builtins(const fs::path& data) {
-    const std::string list = file::read_text(hidden_list(data)).value_or("");
-    std::vector<std::string> ids;
-    for (const std::string_view line : text::lines(list)) {
-        if (const std::string_view id = text::trim(line); !id.empty()) ids.emplace_back(id);
-    }
-    return ids;
+    return app::read_nonempty_lines(file::read_text(hidden_list(data)).value_or(""));
 }
 
 void set_builtin_hidden(const fs::path& data, std::string_view id, bool hidden) {

@@ -1,0 +1,80 @@
+#include "app/shell/card_images.h"
+
+#include "engine/codec/png_enc.h"
+#include "engine/codec/png_dec.h"
+#include "engine/render/colour.h"
+#include "engine/save/files.h"
+
+namespace app {
+
+namespace fs = file::fs;
+
+namespace {
+
+CardImages with_small_picture(std::vector<uint32_t> large) {
+    CardImages images{std::move(large), {}};
+    images.small = previews::downscale_box(images.large, LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT, SMALL_CARD_WIDTH,
+                                           SMALL_CARD_HEIGHT);
+    return images;
+}
+
+std::optional<std::vector<uint32_t>> load_thumbnail(const fs::path& path) {
+    const Result<DecodedImage> image = png_dec::load_file(path);
+    if (!image || image->width != LARGE_CARD_WIDTH || image->height != LARGE_CARD_HEIGHT) return std::nullopt;
+    std::vector<uint32_t> pixels;
+    pixels.reserve(image->pixels.size() / 4);
+    for (size_t i = 0; i < image->pixels.size(); i += 4) {
+        pixels.push_back(colour::pixel(image->pixels[i], image->pixels[i + 1], image->pixels[i + 2]));
+    }
+    return pixels;
+}
+
+} // namespace
+
+fs::path thumb_path(const fs::path& data, std::string_view id) {
+    return data / "thumbs" / (save::file_key(id) + ".png");
+}
+
+std::optional<CardImages> load_card_images(const fs::path& data, std::string_view id) {
+    if (auto large = load_thumbnail(thumb_path(data, id))) return with_small_picture(std::move(*large));
+    if (const std::optional<Canvas> preview = previews::load_cached_preview(id)) return card_images_from_frame(*preview);
+    return std::nullopt;
+}
+
+CardImages card_images_from_frame(const Canvas& frame) {
+    const std::span<const uint32_t> pixels(frame.data(), Canvas::size());
+    const auto shrink = [&](uint32_t width, uint32_t height) {
+        return previews::downscale_box(pixels, FRAME_WIDTH, FRAME_HEIGHT, width, height);
+    };
+    return {shrink(LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT), shrink(SMALL_CARD_WIDTH, SMALL_CARD_HEIGHT)};
+}
+
+void save_card_thumbnail(const CardImages& images, const fs::path& data, std::string_view id) {
+    const fs::path path = thumb_path(data, id);
+    std::error_code error;
+    fs::create_directories(path.parent_path(), error);
+    (void)file::write(path, png::encode(LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT, images.large)); // it can be made again
+}
+
+// --- Which picture is next ---
+
+std::optional<size_t> next_uncached_card(std::span<const size_t> seen, const CardImageCache& cache,
+                                         const catalogue::Games& games) {
+    for (const size_t index : seen) {
+        if (!cache.contains(games[index]->id())) return index;
+    }
+    return std::nullopt;
+}
+
+std::optional<size_t> card_render_due(std::span<const size_t> seen, const CardImageCache& cache,
+                                      const catalogue::Games& games, bool render_all, size_t selected,
+                                      float rest_seconds) {
+    for (const size_t index : seen) {
+        const auto entry = cache.find(games[index]->id());
+        const bool missing = entry != cache.end() && !entry->second;
+        if (missing && (render_all || (index == selected && rest_seconds > 0.6F))) return index;
+    }
+    return std::nullopt;
+}
+
+} // namespace app

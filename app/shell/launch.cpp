@@ -1,0 +1,71 @@
+#include "app/shell/launch.h"
+
+#include "app/shell/app.h"
+#include "engine/save/container.h"
+#include "engine/save/files.h"
+#include "engine/ui/colours.h"
+
+#include <chrono>
+#include <cstdio>
+
+namespace {
+
+namespace fs = file::fs;
+
+template <class... Args>
+void log_line(text::Pattern<std::type_identity_t<Args>...> pattern, const Args&... args) {
+    std::fputs((text::format(pattern, args...) + "\n").c_str(), stderr);
+}
+
+Result<> restore_save(Game& game, RenderContext& context, const fs::path& path) {
+    const std::string bytes = TRY(file::read(path));
+    const auto container = save::decode_container(save::GAME_MAGIC, bytes);
+    if (!container) return std::unexpected(container.error().message());
+    LoadedSave loaded{container->label, SnapshotReader(container->payload), container->schema};
+    const SaveResult<> read = game.read_save(loaded, context);
+    if (!read) return std::unexpected(read.error().message());
+    return {};
+}
+
+void load_save(Game& game, RenderContext& context, const fs::path& data) {
+    const fs::path path = save::game_save_path(data, game.id());
+    std::error_code error;
+    if (!fs::exists(path, error)) return;
+    const Result<> restored = restore_save(game, context, path);
+    if (restored) return;
+    log_line("[save] load_game({}): {}", game.id(), restored.error());
+    // The next save would take its place, and with it the player's progress.
+    fs::rename(path, fs::path(path).replace_extension(".bad"), error);
+}
+
+} // namespace
+
+void load_game(Game& game, RenderContext& context, Synth& synth, const fs::path& data) {
+    synth.play_game_music(game.music_mood());
+    const auto start = std::chrono::steady_clock::now();
+    game.reset(context);
+    if (game.has_save_game()) load_save(game, context, data);
+    const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - start;
+    log_line("[perf] game={} bake_ms={:.2}", game.id(), taken.count());
+}
+
+SaveResult<> save_game(const Game& game, const fs::path& data) {
+    SaveResult<> saved = save::write_game_save(data, game);
+    if (!saved) log_line("[save] save_game({}): {}", game.id(), saved.error().message());
+    return saved;
+}
+
+// --- The game in ctx ---
+
+void app::show_current_game(App& app) {
+    if (app.shown_game != app.games[app.current].get()) reset_current_game(app);
+}
+
+void app::reset_current_game(App& app) {
+    Game& game = *app.games[app.current];
+    app.ctx.set_clear_colour(ui::PAPERS[app.background].colour); // themes and scenes bring their own
+    game.reset(app.ctx);
+    app.shown_game = &game;
+}
+
+void app::forget_shown_game(App& app) { app.shown_game = nullptr; }

@@ -1,0 +1,51 @@
+#include "app/shell/text.h"
+
+#include "app/share/post.h"
+#include "app/shell/catalogue.h"
+#include "engine/ui/font.h"
+
+namespace app {
+
+std::vector<std::string> wrap_text(std::string_view text) {
+    constexpr int width = 276;
+    std::vector<std::string> lines;
+    for (const std::string_view paragraph : text::lines(text)) {
+        std::string line;
+        for (const std::string_view word : text::words(paragraph)) {
+            std::string longer = line.empty() ? std::string(word) : text::format("{} {}", line, word);
+            if (!line.empty() && font::text_width(longer) > width) {
+                lines.push_back(std::move(line));
+                longer = word;
+            }
+            line = std::move(longer);
+        }
+        if (!line.empty()) lines.push_back(std::move(line));
+    }
+    return lines;
+}
+
+std::string_view fit_text(std::string_view text) {
+    constexpr size_t characters = (332 + 1) / 6; // the last one has no gap behind it
+    return text::first_chars(text, characters);
+}
+
+std::string printable_prefix(std::string_view text, size_t count) {
+    std::string prefix;
+    for (size_t position = 0; position < text.size() && count > 0;) {
+        const char32_t character = text::next_char(text, position);
+        if (character < 32 || (character >= 127 && character <= 159)) continue;
+        text::append_char(prefix, character);
+        --count;
+    }
+    return prefix;
+}
+
+std::optional<std::string> play_link(std::string_view game_id) {
+    constexpr std::string_view shared = "shared-";
+    if (game_id.starts_with(shared)) return share_post::play_link(game_id.substr(shared.size()));
+    if (game_id == "querlin-championship") return share_post::play_link("querlin-finals");
+    if (catalogue::is_builtin(game_id)) return share_post::play_link(game_id);
+    return std::nullopt;
+}
+
+} // namespace app
