@@ -37,8 +37,9 @@ fs::path thumb_path(const fs::path& data, std::string_view id) {
 
 std::optional<CardImages> load_card_images(const fs::path& data, std::string_view id) {
     if (auto large = load_thumbnail(thumb_path(data, id))) return with_small_picture(std::move(*large));
-    if (const std::optional<Canvas> preview = previews::load_cached_preview(id)) return card_images_from_frame(*preview);
-    return std::nullopt;
+    const std::optional<Canvas> preview = previews::load_cached_preview(id);
+    if (!preview) return std::nullopt;
+    return card_images_from_frame(*preview);
 }
 
 CardImages card_images_from_frame(const Canvas& frame) {

@@ -76,8 +76,9 @@ bool passes(const Game& game, const LibraryFilter& filter, const std::vector<std
 
     const std::vector<std::string> tags = game_tags(game);
     if (filter.tag && !contains(tags, *filter.tag)) return false;
-    const std::string haystack = text::lower(text::format("{} {} {} {} {} {}", game.title(), game.subtitle(), game.author(),
-                                                          game.id(), engine_name(game), text::join(tags, " ")));
+    const std::string texts = text::format("{} {} {} {} {} {}", game.title(), game.subtitle(), game.author(), game.id(),
+                                           engine_name(game), text::join(tags, " "));
+    const std::string haystack = text::lower(texts);
     return std::ranges::all_of(words, [&](std::string_view word) { return matches_word(word, haystack, tags); });
 }
 

@@ -1,0 +1,60 @@
+#include "app/shell/card_images.h"
+#include "engine/codec/png_enc.h"
+
+#include <gtest/gtest.h>
+
+#include <unistd.h>
+
+namespace {
+
+namespace fs = file::fs;
+
+struct CardPictures : testing::Test {
+    const fs::path data = fs::temp_directory_path() / text::format("keplow-cards-{}", ::getpid());
+    ~CardPictures() override { fs::remove_all(data); }
+};
+
+} // namespace
+
+TEST_F(CardPictures, AreKeptOnTheDevice) {
+    EXPECT_EQ(app::thumb_path(data, "my game/1"), data / "thumbs" / "my_game_1.png");
+    EXPECT_FALSE(app::load_card_images(data, "toy"));
+
+    Canvas frame(0xFF102030);
+    std::fill(frame.begin(), frame.begin() + FRAME_PIXELS / 2, 0xFF405060);
+    const CardImages images = app::card_images_from_frame(frame);
+    ASSERT_EQ(images.large.size(), size_t{LARGE_CARD_WIDTH} * LARGE_CARD_HEIGHT);
+    ASSERT_EQ(images.small.size(), size_t{SMALL_CARD_WIDTH} * SMALL_CARD_HEIGHT);
+    app::save_card_thumbnail(images, data, "toy");
+    const std::optional<CardImages> loaded = app::load_card_images(data, "toy");
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(loaded->large, images.large);
+    EXPECT_EQ(loaded->small.size(), images.small.size());
+
+    // A picture of another size is nobody's card.
+    const std::string whole_frame = png::encode(FRAME_WIDTH, FRAME_HEIGHT, {frame.data(), FRAME_PIXELS});
+    ASSERT_TRUE(file::write(app::thumb_path(data, "toy"), whole_frame));
+    EXPECT_FALSE(app::load_card_images(data, "toy"));
+}
+
+TEST_F(CardPictures, AreMadeOneAfterTheOther) {
+    catalogue::Games games;
+    for (const char* id : {"a", "b", "c"}) {
+        CartRecord record;
+        record.id = id;
+        catalogue::upsert_cart_game(games, std::move(record));
+    }
+    const std::vector<size_t> seen{2, 0, 1};
+    CardImageCache cache;
+    EXPECT_EQ(app::next_uncached_card(seen, cache, games), 2U);
+    cache["c"] = CardImages{};
+    EXPECT_EQ(app::next_uncached_card(seen, cache, games), 0U);
+    EXPECT_EQ(app::card_render_due(seen, cache, games, true, 0, 0), std::nullopt);
+    cache["a"] = cache["b"] = std::nullopt;
+    EXPECT_EQ(app::next_uncached_card(seen, cache, games), std::nullopt);
+
+    EXPECT_EQ(app::card_render_due(seen, cache, games, true, 1, 0), 0U);
+    EXPECT_EQ(app::card_render_due(seen, cache, games, false, 1, 0.6F), std::nullopt);
+    EXPECT_EQ(app::card_render_due(seen, cache, games, false, 1, 0.7F), 1U);
+    EXPECT_EQ(app::card_render_due(seen, cache, games, false, 2, 9), std::nullopt);
+}
