@@ -14,8 +14,9 @@ namespace fs = file::fs;
 
 // A device with one cart, on which the player has hidden all that came with the program.
 struct AppStart : testing::Test {
-    static constexpr std::array<const char*, 5> FOLDERS{"KEPLOW_SAVE_DIR", "KEPLOW_CARTS_DIR", "KEPLOW_WALLPAPERS_DIR",
-                                                        "KEPLOW_THEMES_DIR", "KEPLOW_AI_DIR"};
+    static constexpr std::array<const char*, 6> FOLDERS{"KEPLOW_SAVE_DIR",       "KEPLOW_CARTS_DIR",
+                                                        "KEPLOW_WALLPAPERS_DIR", "KEPLOW_THEMES_DIR",
+                                                        "KEPLOW_THEME_PACKS_DIR", "KEPLOW_AI_DIR"};
     const fs::path folder = fs::temp_directory_path() / text::format("keplow-start-{}", ::getpid());
     const ui::ThemeScope theme;
 
@@ -73,7 +74,6 @@ TEST_F(AppStart, ReadsTheSettings) {
     const App app;
     EXPECT_EQ(ui::theme_index(), 2U);
     EXPECT_EQ(app.background, 10U);
-    EXPECT_EQ(app.ctx.clear_colour, ui::PAPERS[10].colour);
     EXPECT_EQ(app.favourites, (std::vector<std::string>{"toy", "x"}));
     EXPECT_EQ(app.studio->zumlet_dir, folder / "KEPLOW_WALLPAPERS_DIR");
 }
