@@ -70,8 +70,8 @@ TEST_F(SettingsFiles, WriteDisplaySettings) {
     ui::apply_graphics_settings(settings);
     app::save_graphics_settings(data);
     EXPECT_EQ(content("graphics.txt"), "ink_pct=0\nink_tone=sepia\ndither_pct=10\nao_pct=20\nshadow_pct=100\n"
-                                       "soft_shadows=off\nclassic_rim=on\nweathering_pct=30\nlighting=simple\nglow=off\n"
-                                       "show_fps=on\n");
+                                       "soft_shadows=off\nclassic_rim=on\nweathering_pct=30\nlighting=simple\n"
+                                       "glow=off\nshow_fps=on\n");
     EXPECT_EQ(content("art_style.txt"), "classic");
     ui::apply_graphics_settings({});
     app::load_graphics_settings(data);
