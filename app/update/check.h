@@ -47,6 +47,7 @@ struct OtaHandle {
     // Read from the folder when the program starts.
     std::optional<std::string> skipped;     // a version that is not announced
     std::optional<std::string> rolled_back; // the version that did not start
+    bool updated = false;                   // this version runs for the first time ("trial" is there)
 
     float trial_clock = 0; // seconds since the start
     bool trial_confirmed = false;

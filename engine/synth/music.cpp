@@ -79,9 +79,13 @@ void Synth::play_hub_music() {
     music.hub_music = true;
 }
 
-void Synth::play_game_music(MusicMood mood) {
+void Synth::cut_ambience() {
     ambience_cut = true;
     for (AmbienceBed* bed : {&bed_low, &bed_high}) bed->level = bed->target = 0;
+}
+
+void Synth::play_game_music(MusicMood mood) {
+    cut_ambience();
     music.hub_music = false;
     if (mood != music.mood) synth::switch_mood(music, mood);
 }

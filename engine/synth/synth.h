@@ -220,6 +220,8 @@ struct Synth {
     void play_hub_music();
     // For a game that starts: ends the menus' music and the ambience, and changes the mood unless it plays already.
     void play_game_music(MusicMood mood);
+    // Wind, rain and the like fall silent at once.
+    void cut_ambience();
 
     // --- Samples ---
 

@@ -1,0 +1,161 @@
+#include "app/net/jobs.h"
+#include "app/net/perf.h"
+#include "app/shell/screens.h"
+#include "app/studio/state.h"
+#include "app/update/boot.h"
+#include "engine/base/number.h"
+#include "engine/base/text.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/draw.h"
+#include "engine/ui/font.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace std::chrono_literals;
+
+namespace app {
+
+// --- Between the screens ---
+
+void show_toast(App& app, std::string text, float seconds) { app.toast = {std::move(text), seconds}; }
+
+void close_pages(App& app) {
+    app.create_info_open = app.settings_open = app.display_open = app.rules_open = false;
+    app.pause_open = app.game_menu_open = app.slots_open = false;
+}
+
+void set_background(App& app, uint32_t index) {
+    app.background = index;
+    app.ctx.set_clear_colour(ui::PAPERS[index].colour);
+}
+
+uint32_t theme_background(uint32_t theme) {
+    constexpr std::array<uint32_t, 8> PAPER_OF_THEME{0, 9, 10, 11, 12, 12, 13, 14};
+    return PAPER_OF_THEME[theme % PAPER_OF_THEME.size()];
+}
+
+void launch(App& app, bool resume) {
+    close_pages(app);
+    if (!resume) app.synth.cut_ambience(); // the music goes on
+    app.launch_resume = resume;
+    app.mode = AppMode::Launching;
+}
+
+namespace {
+
+// --- The parts of a step ---
+
+std::chrono::nanoseconds frame_period(AppMode mode) {
+    switch (mode) {
+    case AppMode::ThemePacks: return 66ms;
+    case AppMode::Zumlets: return 33ms;
+    default: return 16'667us;
+    }
+}
+
+void advance_toast(App& app, float dt) {
+    if (app.toast && (app.toast->seconds_left -= dt) <= 0) app.toast.reset();
+}
+
+void update_current_screen(App& app, const Buttons& buttons, float dt) {
+    switch (app.mode) {
+    case AppMode::Home: return update_home(app, buttons, dt);
+    case AppMode::Library: return update_library(app, buttons, dt);
+    case AppMode::ThemePacks: return update_theme_page(app, buttons, dt);
+    case AppMode::Zumlets: return update_zumlets(app, buttons, dt);
+    case AppMode::Launching: return update_launching(app, dt);
+    case AppMode::Playing: return update_playing(app, buttons, dt);
+    case AppMode::Studio: return update_studio(app, buttons, dt);
+    }
+}
+
+bool update_page_open(const App& app) { return app.ota && app.ota->update_screen_open; }
+
+// The first open page takes the buttons; the screen below it stands still.
+void handle_input(App& app, const Buttons& buttons, float dt) {
+    if (update_page_open(app)) return update_update_screen(app, buttons);
+    if (app.create_info_open) return update_create_info(app, buttons);
+    if (app.display_open) return update_display_settings(app, buttons);
+    if (app.settings_open) return update_settings(app, buttons);
+    if (app.slots_open) return update_save_slots(app, buttons);
+    if (app.pause_open) return update_pause_menu(app, buttons);
+    update_current_screen(app, buttons, dt);
+}
+
+void draw_current_screen(App& app) {
+    switch (app.mode) {
+    case AppMode::Home: return draw_home(app);
+    case AppMode::Library: return draw_library(app);
+    case AppMode::ThemePacks: return draw_theme_page(app);
+    case AppMode::Zumlets: return draw_zumlets(app);
+    case AppMode::Launching: return draw_launching(app);
+    case AppMode::Playing: return draw_playing(app);
+    case AppMode::Studio: return draw_studio(app);
+    }
+}
+
+void draw_toast(Canvas& canvas, std::string_view text) {
+    const int width = std::clamp(6 * static_cast<int>(text::char_count(text)) + 15, 16, 344);
+    const int left = (FRAME_WIDTH - width) / 2;
+    ui::draw_panel(canvas, left, 6, width, 18, 3, 2, ui::PANEL);
+    ui::draw_bold_text(canvas, left + 8, 11, text, ui::SELECTED_ROW);
+}
+
+void draw_frame_rate(Canvas& canvas, float dt) {
+    static float smoothed = 0; // seconds for a frame
+    smoothed = smoothed > 0 ? smoothed + (dt - smoothed) * 0.1F : dt;
+    const std::string text = text::format("{} FPS", num::to_u32(1 / std::fmax(smoothed, 0.0001F)));
+    const int left = 356 - font::text_width(text);
+    ui::fill_rect(canvas, left - 2, 2, font::text_width(text) + 4, 11, ui::INK);
+    font::draw_text(canvas, left, 4, text, ui::WHITE);
+}
+
+void draw(App& app, float dt) {
+    Canvas& canvas = app.ctx.frame_colour;
+    draw_current_screen(app);
+    if (app.pause_open) draw_pause_menu(app);
+    if (app.slots_open) draw_save_slots(app);
+    if (app.display_open) {
+        draw_display_settings(app);
+    } else if (app.settings_open) {
+        draw_settings(app);
+    }
+    if (app.toast) draw_toast(canvas, app.toast->text);
+    if (app.create_info_open) draw_create_info(app);
+    if (update_page_open(app)) draw_update_screen(app);
+    if (RENDER_SETTINGS.show_fps) draw_frame_rate(canvas, dt);
+}
+
+// How long frames take is measured only while nothing covers the game.
+void track_play_session(App& app, float dt) {
+    if (!app.studio) return;
+    const bool covered = app.game_menu_open || app.pause_open || app.settings_open || app.rules_open ||
+                         app.slots_open || app.create_info_open;
+    const bool playing = app.mode == AppMode::Playing && !covered;
+    const std::string_view id = playing ? std::string_view(app.games[app.current]->id()) : "";
+    perf::track_frame(*app.studio, id, dt, std::chrono::steady_clock::now());
+}
+
+} // namespace
+} // namespace app
+
+AppStepResult App::step(const Buttons& buttons, float dt) {
+    ui::start_frame();
+    if (studio && mode != AppMode::Studio) studio::poll_jobs(*studio); // the Studio does it itself
+    if (mode == AppMode::Home) app::take_stored_carts(*this);
+    app::advance_toast(*this, dt);
+
+    const AppMode mode_before = mode;
+    app::autosave(*this, dt);
+    if (ota) app::watch_updates(*this, dt);
+    app::handle_input(*this, buttons, dt);
+    if (mode == AppMode::Launching && mode_before != AppMode::Launching) app::start_launching(*this);
+
+    if (mode == AppMode::Home) sign_clock = std::fmod(sign_clock + std::fmax(dt, 0.0F), 4.0F);
+    app::draw(*this, dt);
+
+    app::track_play_session(*this, dt);
+    if (quit && ota && !ota->trial_confirmed) ota::confirm_trial_boot(*ota);
+    return {.frame_period = app::frame_period(mode_before), .quit = quit, .full_screen = full_screen};
+}

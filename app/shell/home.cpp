@@ -1,0 +1,282 @@
+#include "app/share/logo.h"
+#include "app/shell/menu_sounds.h"
+#include "app/shell/screens.h"
+#include "app/shell/settings_files.h"
+#include "app/site.h"
+#include "app/studio/state.h"
+#include "app/update/check.h"
+#include "engine/theme/catalogue.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/draw.h"
+#include "engine/ui/font.h"
+#include "engine/ui/hub_menu.h"
+#include "engine/ui/settings.h"
+
+#include <algorithm>
+
+namespace app {
+namespace {
+
+// Up and down move through rows that wrap at both ends.
+void move_row(uint32_t& row, uint32_t count, const Buttons& buttons, Synth& synth) {
+    if (buttons.pressed(&HeldButtons::up)) {
+        menu_sounds::play(synth, menu_sounds::MOVE_UP);
+        row = (row + count - 1) % count;
+    }
+    if (buttons.pressed(&HeldButtons::down)) {
+        menu_sounds::play(synth, menu_sounds::MOVE_DOWN);
+        row = (row + 1) % count;
+    }
+}
+
+// --- Home menu ---
+
+void open_themes(App& app) {
+    if (app.theme_packs.empty()) return show_toast(app, "No themes found", 2);
+    enter_theme_page(app);
+}
+
+constexpr std::array<void (*)(App&), 7> HOME_ACTIONS{
+    enter_library,
+    enter_zumlets,
+    enter_online_library,
+    open_themes,
+    [](App& app) { app.create_info_open = true; },
+    [](App& app) { app.settings_open = true; },
+    [](App& app) { app.quit = true; },
+};
+
+} // namespace
+
+void update_home(App& app, const Buttons& buttons, float dt) {
+    // The game behind the menu goes on; first of all, for the screen that is chosen may need ctx for itself.
+    show_current_game(app);
+    app.games[app.current]->update(app.ctx, {}, app.synth, dt);
+
+    move_row(app.home_row, HOME_ACTIONS.size(), buttons, app.synth);
+    if (!buttons.pressed(&HeldButtons::a) && !buttons.pressed(&HeldButtons::start)) return;
+    menu_sounds::play(app.synth, menu_sounds::CONFIRM);
+    HOME_ACTIONS[app.home_row](app);
+}
+
+void draw_home(App& app) {
+    show_current_game(app);
+    app.games[app.current]->render(app.ctx);
+
+    Canvas& canvas = app.ctx.frame_colour;
+    constexpr HubLabels LABELS{.row_1 = "Zumlets", .row_3 = "Themes", .row_4 = "Create & Remix (beta)"};
+    const LogoSlot slot = ui::draw_hub_menu(canvas, app.home_row, LABELS, app.look.sign_style, app.sign_clock);
+    logo::draw(canvas, static_cast<uint32_t>(slot.x), static_cast<uint32_t>(slot.y), app.sign_clock,
+               static_cast<uint32_t>(slot.size), app.look.logo_variant);
+}
+
+// --- How games are created ---
+
+void update_create_info(App& app, const Buttons& buttons) {
+    const auto pressed = [&](Button button) { return buttons.pressed(button); };
+    if (!pressed(&HeldButtons::a) && !pressed(&HeldButtons::b) && !pressed(&HeldButtons::start)) return;
+    app.create_info_open = false;
+    app.synth.push_tone(ToneWave::Triangle, 420, 320, 0.04F, 0.06F);
+}
+
+void draw_create_info(App& app) {
+    Canvas& canvas = app.ctx.frame_colour;
+    ui::tint_frame(canvas);
+    ui::draw_panel(canvas, 32, 83, 296, 114, 3, 2, ui::PANEL);
+    ui::draw_bold_text(canvas, 46, 95, "Create & Remix (beta)", ui::INK);
+    ui::draw_bold_text(canvas, 46, 115, text::format("Go to {}", SITE_HOST), ui::BLUE);
+    font::draw_text(canvas, 46, 131, "to create your own games and", ui::INK);
+    font::draw_text(canvas, 46, 143, "Zumlets and to remix those", ui::INK);
+    font::draw_text(canvas, 46, 155, "of others.", ui::INK);
+    ui::draw_button_glyph(canvas, 246, 178, U'A');
+    ui::draw_button_glyph(canvas, 259, 178, U'B');
+    font::draw_text(canvas, 273, 179, "Close", ui::GREY);
+}
+
+// --- Settings ---
+
+namespace {
+
+// What changes a value: left steps back, right and A step on.
+struct Change {
+    bool left = false;
+    bool right = false;
+    bool a = false;
+
+    explicit Change(const Buttons& buttons)
+        : left(buttons.pressed(&HeldButtons::left)), right(buttons.pressed(&HeldButtons::right)),
+          a(buttons.pressed(&HeldButtons::a)) {}
+
+    bool any() const { return left || right || a; }
+    bool forward() const { return right || a; }
+    uint32_t cycle(uint32_t value, uint32_t count) const { return (value + (left ? count - 1 : 1)) % count; }
+};
+
+AudioMode audio_mode(const Synth& synth) {
+    if (synth.muted) return AudioMode::Muted;
+    return synth.music_on ? AudioMode::MusicAndEffects : AudioMode::EffectsOnly;
+}
+
+void cycle_audio(Synth& synth) {
+    const AudioMode before = audio_mode(synth);
+    synth.music_on = before == AudioMode::Muted;
+    synth.muted = before == AudioMode::EffectsOnly;
+}
+
+void cycle_menu_theme(App& app, const Change& change) {
+    const uint32_t theme = change.cycle(ui::theme_index(), ui::THEMES.size());
+    ui::set_theme_index(theme);
+    save_ui_theme(app.data, theme);
+    set_background(app, theme_background(theme));
+}
+
+uint32_t settings_rows(const App& app) { return app.ota ? 6 : 5; }
+
+// The row of the updates is there only while they are on.
+SettingsRow settings_row(const App& app) {
+    if (app.settings_row + 1 == settings_rows(app)) return SettingsRow::Back;
+    return static_cast<SettingsRow>(app.settings_row);
+}
+
+// False when the buttons mean nothing on this row.
+bool choose_setting(App& app, const Change& change) {
+    const SettingsRow row = settings_row(app);
+    if (row == SettingsRow::Audio) {
+        cycle_audio(app.synth);
+        return true;
+    }
+    if (row == SettingsRow::MenuTheme) {
+        cycle_menu_theme(app, change);
+        return true;
+    }
+    if (!(row == SettingsRow::Back ? change.a : change.forward())) return false;
+    switch (row) {
+    case SettingsRow::Display: app.display_open = true; break;
+    case SettingsRow::PairHandheld: enter_pairing(app); break;
+    case SettingsRow::Updates: ota::poll(*app.ota); break;
+    default: app.settings_open = false;
+    }
+    return true;
+}
+
+} // namespace
+
+void update_settings(App& app, const Buttons& buttons) {
+    const uint32_t rows = settings_rows(app);
+    app.settings_row = std::min(app.settings_row, rows - 1);
+    move_row(app.settings_row, rows, buttons, app.synth);
+    if (buttons.pressed(&HeldButtons::b)) {
+        app.settings_open = false;
+        return;
+    }
+    const Change change(buttons);
+    if (change.any() && choose_setting(app, change)) menu_sounds::play(app.synth, menu_sounds::CHANGE);
+}
+
+void draw_settings(App& app) {
+    const bool paired = app.studio && app.studio->identity.linked();
+    const std::string updates = update_summary(app);
+    ui::draw_settings(app.ctx.frame_colour, app.settings_row, audio_mode(app.synth), ui::graphics_settings(),
+                      {.pairing = paired ? "Paired" : "Link account", .updates = updates});
+}
+
+// --- Display and graphics ---
+
+namespace {
+
+template <uint8_t GraphicsSettings::*FIELD> void step_percentage(GraphicsSettings& settings, const Change& change) {
+    const int value = settings.*FIELD + (change.left ? -10 : 10);
+    const bool wraps = !change.left && !change.right;
+    settings.*FIELD = static_cast<uint8_t>(wraps && value > 100 ? 0 : std::clamp(value, 0, 100));
+}
+
+template <uint8_t GraphicsSettings::*FIELD> void step_choice(GraphicsSettings& settings, const Change& change) {
+    settings.*FIELD = static_cast<uint8_t>(change.cycle(settings.*FIELD, 4));
+}
+
+template <bool GraphicsSettings::*FIELD> void toggle(GraphicsSettings& settings, const Change&) {
+    settings.*FIELD = !(settings.*FIELD);
+}
+
+void reset_all(GraphicsSettings& settings, const Change&) { settings = {}; }
+
+struct GraphicsRow {
+    DisplayRow row;
+    void (*change)(GraphicsSettings&, const Change&);
+    bool inks = false; // the outlines of the picture in ctx are drawn anew
+    bool bakes = false; // the change shows only in a world that is built after it
+};
+using Settings = GraphicsSettings;
+constexpr GraphicsRow GRAPHICS_ROWS[]{
+    {.row = DisplayRow::InkStrength, .change = step_percentage<&Settings::ink_pct>, .inks = true},
+    {.row = DisplayRow::InkColour, .change = step_choice<&Settings::ink_tone>, .inks = true},
+    {.row = DisplayRow::Dithering, .change = step_percentage<&Settings::dither_pct>, .bakes = true},
+    {.row = DisplayRow::AmbientOcclusion, .change = step_percentage<&Settings::ao_pct>, .bakes = true},
+    {.row = DisplayRow::CastShadows, .change = step_percentage<&Settings::shadow_pct>, .bakes = true},
+    {.row = DisplayRow::SoftShadows, .change = toggle<&Settings::soft_shadows>, .bakes = true},
+    {.row = DisplayRow::ClassicRim, .change = toggle<&Settings::classic_rim>, .inks = true},
+    {.row = DisplayRow::SurfaceDetail, .change = step_percentage<&Settings::weathering_pct>, .bakes = true},
+    {.row = DisplayRow::Lighting, .change = step_choice<&Settings::lighting>},
+    {.row = DisplayRow::Glow, .change = toggle<&Settings::glow>},
+    {.row = DisplayRow::FpsCounter, .change = toggle<&Settings::show_fps>},
+    {.row = DisplayRow::Reset, .change = reset_all, .inks = true, .bakes = true},
+};
+
+void change_graphics(App& app, const GraphicsRow& row, const Change& change) {
+    GraphicsSettings settings = ui::graphics_settings();
+    row.change(settings, change);
+    ui::apply_graphics_settings(settings);
+    if (row.inks) app.ctx.reink_static_layer();
+    save_graphics_settings(app.data);
+    app.display_dirty |= row.bakes;
+}
+
+void change_display_row(App& app, const Change& change) {
+    const auto selected = static_cast<DisplayRow>(app.display_row);
+    if (selected == DisplayRow::Back || (selected == DisplayRow::Reset && !change.a)) return;
+    if (selected == DisplayRow::Paper) {
+        set_background(app, change.cycle(app.background, ui::PAPERS.size()));
+    } else if (selected == DisplayRow::Framing) {
+        app.full_screen = !app.full_screen;
+    } else {
+        change_graphics(app, *std::ranges::find(GRAPHICS_ROWS, selected, &GraphicsRow::row), change);
+    }
+    menu_sounds::play(app.synth, menu_sounds::CHANGE);
+}
+
+// So that the changed settings show. A game that is played keeps its world, and takes them when it builds the next.
+void rebuild_picture(App& app) {
+    if (app.mode == AppMode::ThemePacks) {
+        refresh_theme_preview(app);
+    } else if (app.mode == AppMode::Zumlets) {
+        forget_shown_game(app);
+        app.viewer.load_selected(app.ctx);
+    } else if (app.mode != AppMode::Playing) {
+        reset_current_game(app);
+    }
+}
+
+void leave_display_settings(App& app) {
+    if (std::exchange(app.display_dirty, false)) rebuild_picture(app);
+    app.display_open = false;
+}
+
+} // namespace
+
+void update_display_settings(App& app, const Buttons& buttons) {
+    move_row(app.display_row, DISPLAY_ROWS, buttons, app.synth);
+    const Change change(buttons);
+    const bool on_back = app.display_row == static_cast<uint32_t>(DisplayRow::Back);
+    if (buttons.pressed(&HeldButtons::b) || (on_back && change.a)) return leave_display_settings(app);
+    if (change.any()) change_display_row(app, change);
+}
+
+void draw_display_settings(App& app) {
+    ui::draw_display_settings(app.ctx.frame_colour, static_cast<DisplayRow>(app.display_row),
+                              {.settings = ui::graphics_settings(),
+                               .paper = app.background,
+                               .full_screen = app.full_screen,
+                               .pending = app.display_dirty});
+}
+
+} // namespace app

@@ -1,0 +1,124 @@
+#include "app/shell/screens.h"
+#include "app/studio/state.h"
+
+#include <utility>
+
+namespace app {
+
+// --- Ways in ---
+
+void enter_online_library(App& app) {
+    if (!app.studio) return;
+    studio::open_online_library(*app.studio);
+    app.mode = AppMode::Studio;
+}
+
+void enter_pairing(App& app) {
+    if (!app.studio) return;
+    if (app.mode == AppMode::Playing) leave_game(app);
+    close_pages(app);
+
+    StudioState& studio = *app.studio;
+    studio.screen = StudioScreen::PairThisHandheld;
+    studio.code_digits = {};
+    studio.code_cursor = 0;
+    studio.notice.clear();
+    studio.back_to_app = true;
+    studio.pair_to_reviews = false;
+    app.mode = AppMode::Studio;
+}
+
+namespace {
+
+size_t put_into_catalogue(App& app, CartRecord record) {
+    if (app.shown_game && app.shown_game->id() == record.id) forget_shown_game(app);
+    return catalogue::upsert_cart_game(app.games, std::move(record));
+}
+
+// --- What the Studio leaves behind ---
+
+void save_exported_file(App& app, const ExportedFile& file) {
+    write_export_file(app.viewer, file.bytes, file.name, file.mime_type);
+}
+
+void take_files(App& app) {
+    StudioState& studio = *app.studio;
+    for (const ExportedFile& file : std::exchange(studio.exported_files, {})) save_exported_file(app, file);
+    for (const ShareRequest& request : std::exchange(studio.share_requests, {})) {
+        if (!app.viewer.host->offer_file(request)) save_exported_file(app, request.file);
+    }
+    for (const TextShare& share : std::exchange(studio.shared_links, {})) {
+        app.viewer.host->share_text(share.text, share.link);
+    }
+}
+
+void launch_game(App& app, size_t game) {
+    app.current = game;
+    set_background(app, app.background); // the last picture may have had a colour of its own
+    launch(app);
+}
+
+void launch_builtin(App& app, std::string_view id) {
+    const std::optional<size_t> game = catalogue::ensure_builtin_game(app.games, id);
+    if (!game) return;
+    catalogue::set_builtin_hidden(app.data, id, false);
+    launch_game(app, *game);
+}
+
+void open_saved_loop(App& app, const StudioExit& exit) {
+    app.viewer.load_loops();
+    if (!exit.open) return;
+    app.viewer.select_by_id(exit.id);
+    enter_zumlets(app);
+}
+
+void carry_out(App& app, StudioExit exit) {
+    using enum StudioExit::Kind;
+    switch (exit.kind) {
+    case Stay: return;
+    case PlayCart: return launch_game(app, put_into_catalogue(app, std::move(*exit.cart)));
+    case AddCart: put_into_catalogue(app, std::move(*exit.cart)); return;
+    case TestPlay:
+        launch_game(app, put_into_catalogue(app, std::move(*exit.cart)));
+        app.from_editor = true;
+        return;
+    case OpenSaved: return open_saved_loop(app, exit);
+    case PlayById: return launch_builtin(app, exit.id);
+    case ShowLoop:
+        app.viewer.selected = app.viewer.add_or_replace(std::move(*exit.cart));
+        return enter_zumlets(app);
+    case Leave: app.mode = AppMode::Home;
+    }
+}
+
+} // namespace
+
+// --- Each frame ---
+
+void update_studio(App& app, const Buttons& buttons, float dt) {
+    StudioExit exit = app.studio->update(buttons, app.synth, dt);
+    take_files(app);
+    carry_out(app, std::move(exit));
+    if (app.mode != AppMode::Studio) return;
+    show_current_game(app);
+    app.games[app.current]->update(app.ctx, {}, app.synth, dt);
+}
+
+void draw_studio(App& app) {
+    show_current_game(app);
+    app.games[app.current]->render(app.ctx);
+    app.studio->draw(app.ctx.frame_colour);
+}
+
+void take_stored_carts(App& app) {
+    if (!app.studio) return;
+    for (CartRecord& record : std::exchange(app.studio->stored_carts, {})) {
+        if (catalogue::is_builtin(record.id)) continue;
+        app.card_images.erase(record.id);
+        std::error_code ignored;
+        file::fs::remove(thumb_path(app.data, record.id), ignored);
+        put_into_catalogue(app, std::move(record));
+    }
+}
+
+} // namespace app
