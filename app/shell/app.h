@@ -163,8 +163,6 @@ void close_pages(App& app);
 inline constexpr std::array<uint32_t, 8> THEME_PAPERS{0, 9, 10, 11, 12, 12, 13, 14};
 // A colour of ui::PAPERS, in ctx as well.
 void set_background(App& app, uint32_t index);
-// The one that goes with a theme of the menus.
-uint32_t theme_background(uint32_t theme);
 // Makes the current game start: with its save, or anew.
 void launch(App& app, bool resume = true);
 

@@ -30,11 +30,6 @@ void set_background(App& app, uint32_t index) {
     app.ctx.set_clear_colour(ui::PAPERS[index].colour);
 }
 
-uint32_t theme_background(uint32_t theme) {
-    constexpr std::array<uint32_t, 8> PAPER_OF_THEME{0, 9, 10, 11, 12, 12, 13, 14};
-    return PAPER_OF_THEME[theme % PAPER_OF_THEME.size()];
-}
-
 void launch(App& app, bool resume) {
     close_pages(app);
     if (!resume) app.synth.cut_ambience(); // the music goes on

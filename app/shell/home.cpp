@@ -127,7 +127,7 @@ void cycle_menu_theme(App& app, const Change& change) {
     const uint32_t theme = change.cycle(ui::theme_index(), ui::THEMES.size());
     ui::set_theme_index(theme);
     save_ui_theme(app.data, theme);
-    set_background(app, theme_background(theme));
+    set_background(app, THEME_PAPERS[theme]);
 }
 
 uint32_t settings_rows(const App& app) { return app.ota ? 6 : 5; }

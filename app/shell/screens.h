@@ -4,6 +4,8 @@
 
 #include "app/shell/app.h"
 
+struct StudioExit; // app/studio
+
 namespace app {
 
 // --- Home menu and settings (home.cpp) ---
@@ -74,6 +76,7 @@ void enter_online_library(App& app);
 void enter_pairing(App& app);
 // Runs the Studio, takes the files that it leaves and does what it asks for.
 void update_studio(App& app, const Buttons& buttons, float dt);
+void carry_out(App& app, StudioExit exit);
 void draw_studio(App& app);
 // The carts that the Studio has stored go into the catalogue; on the home menu only.
 void take_stored_carts(App& app);

@@ -72,6 +72,10 @@ void open_saved_loop(App& app, const StudioExit& exit) {
     enter_zumlets(app);
 }
 
+} // namespace
+
+// --- Each frame ---
+
 void carry_out(App& app, StudioExit exit) {
     using enum StudioExit::Kind;
     switch (exit.kind) {
@@ -90,10 +94,6 @@ void carry_out(App& app, StudioExit exit) {
     case Leave: app.mode = AppMode::Home;
     }
 }
-
-} // namespace
-
-// --- Each frame ---
 
 void update_studio(App& app, const Buttons& buttons, float dt) {
     StudioExit exit = app.studio->update(buttons, app.synth, dt);

@@ -101,7 +101,7 @@ struct Line {
 // What the screen tells, and what its two buttons do. Without a word A does nothing.
 struct Page {
     std::vector<Line> lines;
-    std::string_view a;
+    std::string_view a = "";
     std::string_view b = "Close";
 };
 
@@ -215,11 +215,11 @@ std::string update_summary(const App& app) {
     if (!app.ota) return "";
     const OtaStatus status = ota::status_snapshot(*app.ota->shared);
     const UpdateManifest& manifest = status.manifest;
+    constexpr std::string_view UPDATED = "v" KEPLOW_VERSION " · Updated";
     switch (status.state) {
-    case State::Idle: return app.ota->updated ? "v" KEPLOW_VERSION " · Updated" : "v" KEPLOW_VERSION;
+    case State::Idle: return std::string(app.ota->updated ? UPDATED : "v" KEPLOW_VERSION);
     case State::Checking: return "Checking..";
-    case State::UpToDate:
-        return app.ota->updated ? "v" KEPLOW_VERSION " · Updated" : "v" KEPLOW_VERSION " · Up to date";
+    case State::UpToDate: return std::string(app.ota->updated ? UPDATED : "v" KEPLOW_VERSION " · Up to date");
     case State::CheckFailed: return "v" KEPLOW_VERSION " · Offline";
     case State::Available: return text::format("v{} available", manifest.version);
     case State::Downloading: {

@@ -1,0 +1,67 @@
+// An App with games that only count what is done to them, and a player who presses one button at a time.
+#pragma once
+
+#include "app/shell/screens.h"
+#include "engine/base/text.h"
+
+#include <gtest/gtest.h>
+
+#include <initializer_list>
+#include <unistd.h>
+
+struct FakeGame : Game {
+    explicit FakeGame(std::string_view id) : id_(id) {}
+
+    int resets = 0;
+    int updates = 0;
+    bool saves = false;
+
+    const std::string& id() const override { return id_; }
+    const std::string& title() const override { return id_; }
+    const std::string& author() const override { return none_; }
+    const std::string& subtitle() const override { return none_; }
+    const std::vector<std::string>& tags() const override { return nothing_; }
+    RenderEngine render_engine() const override { return {}; }
+    MusicMood music_mood() const override { return MusicMood::Quest; }
+    const std::vector<std::string>& help_lines() const override { return nothing_; }
+    CameraParams camera_params() const override { return {}; }
+    void reset(RenderContext&) override { ++resets; }
+    void update(RenderContext&, const Buttons&, Synth&, float) override { ++updates; }
+    void render(RenderContext& context) override { context.frame_colour = context.static_colour; }
+    StatusLine status_line() const override { return {}; }
+    std::optional<std::string> debug_state() const override { return std::nullopt; }
+    Outcome outcome() const override { return Outcome::Playing; }
+    uint8_t select_owner() const override { return 0; }
+    bool uses_y_button() const override { return false; }
+    PauseMenu pause_items() const override { return {}; }
+    PauseReply pause_action(std::string_view, PauseInput, RenderContext&, Synth&) override { return {}; }
+    std::string save_label() const override { return ""; }
+    std::string slot_label() const override { return ""; }
+    bool has_save_game() const override { return saves; }
+
+private:
+    std::string id_, none_;
+    std::vector<std::string> nothing_;
+};
+
+struct AppFixture : testing::Test {
+    const file::fs::path folder = file::fs::temp_directory_path() / text::format("keplow-app-{}", ::getpid());
+    App app{fake_games({"first", "second"})};
+
+    AppFixture() { app.data = folder; }
+    ~AppFixture() override { file::fs::remove_all(folder); }
+
+    static catalogue::Games fake_games(std::initializer_list<std::string_view> ids) {
+        catalogue::Games games;
+        for (const std::string_view id : ids) games.push_back(std::make_unique<FakeGame>(id));
+        return games;
+    }
+    FakeGame& game(size_t place) { return static_cast<FakeGame&>(*app.games[place]); }
+
+    AppStepResult press(Button button, float dt = 0.016F) {
+        Buttons buttons;
+        buttons.held.*button = true;
+        return app.step(buttons, dt);
+    }
+    AppStepResult wait(float dt = 0.016F) { return app.step({}, dt); }
+};

@@ -1,0 +1,78 @@
+#include "app/update/check.h"
+#include "engine/ui/colours.h"
+#include "tests/app/app_fixture.h"
+
+using State = OtaStatus::State;
+
+struct UpdateScreen : AppFixture {
+    UpdateScreen() {
+        app.ota = std::make_unique<OtaHandle>();
+        app.ota->folder = folder / ".update";
+    }
+    OtaHandle& ota() { return *app.ota; }
+    void set_status(State state, std::string version = "9.0.0") {
+        OtaStatus status{.state = state, .manifest = {}, .text = version};
+        status.manifest.version = version;
+        status.manifest.size = 6'291'456;
+        ota::set_status(*ota().shared, std::move(status));
+    }
+};
+
+TEST_F(UpdateScreen, AnnouncesNewsOnce) {
+    struct Case {
+        State state;
+        std::optional<std::string> skipped, rolled_back;
+        bool opens;
+    };
+    for (const Case& c : std::initializer_list<Case>{{State::Idle, {}, {}, false},
+                                                     {State::Checking, "8.0.0", "8.0.0", true},
+                                                     {State::Available, {}, {}, true},
+                                                     {State::Available, "8.0.0", {}, true},
+                                                     {State::Available, "9.0.0", "9.0.0", false}}) {
+        ota() = {.folder = folder, .skipped = c.skipped, .rolled_back = c.rolled_back};
+        set_status(c.state);
+        wait();
+        EXPECT_EQ(ota().update_screen_open, c.opens);
+        press(&HeldButtons::b);
+        wait();
+        EXPECT_FALSE(ota().update_screen_open);
+        EXPECT_FALSE(c.opens && ota().rolled_back);
+    }
+}
+
+TEST_F(UpdateScreen, ConfirmsTheTrialAfterAWhileOrAtTheEnd) {
+    for (int i = 0; i < 7; ++i) wait(1);
+    EXPECT_FALSE(ota().trial_confirmed);
+    wait(1);
+    EXPECT_TRUE(ota().trial_confirmed);
+
+    ota().trial_confirmed = false;
+    ota().trial_clock = 0;
+    app.home_row = 6;
+    EXPECT_TRUE(press(&HeldButtons::a).quit);
+    EXPECT_TRUE(ota().trial_confirmed);
+}
+
+TEST_F(UpdateScreen, DrawsTheProgressOfADownload) {
+    set_status(State::Downloading);
+    ota().shared->status.bytes = 3'145'728;
+    ota().update_screen_open = true;
+    wait();
+    const Canvas& canvas = app.ctx.frame_colour;
+    EXPECT_EQ(canvas.at(42 + 137, 195), ui::theme_colour(ui::BLUE));
+    EXPECT_EQ(canvas.at(42 + 138, 195), 0xFFC4D0D6);
+    EXPECT_EQ(app::update_summary(app), "Downloading 50%");
+}
+
+TEST_F(UpdateScreen, RestartsOnlyWhenTheGameIsSaved) {
+    set_status(State::Staged);
+    ota().update_screen_open = true;
+    app.mode = AppMode::Playing;
+    game(0).saves = true;
+    ASSERT_TRUE(file::write(folder, "a file where the folder should be"));
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(press(&HeldButtons::a).quit);
+    EXPECT_TRUE(app.toast);
+    EXPECT_TRUE(press(&HeldButtons::a).quit); // the player insists
+    testing::internal::GetCapturedStderr();
+}
