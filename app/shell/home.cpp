@@ -203,7 +203,7 @@ void reset_all(GraphicsSettings& settings, const Change&) { settings = {}; }
 struct GraphicsRow {
     DisplayRow row;
     void (*change)(GraphicsSettings&, const Change&);
-    bool inks = false; // the outlines of the picture in ctx are drawn anew
+    bool inks = false;  // the outlines of the picture in ctx are drawn anew
     bool bakes = false; // the change shows only in a world that is built after it
 };
 using Settings = GraphicsSettings;

@@ -76,6 +76,7 @@ void enter_online_library(App& app);
 void enter_pairing(App& app);
 // Runs the Studio, takes the files that it leaves and does what it asks for.
 void update_studio(App& app, const Buttons& buttons, float dt);
+// The last of these alone.
 void carry_out(App& app, StudioExit exit);
 void draw_studio(App& app);
 // The carts that the Studio has stored go into the catalogue; on the home menu only.
