@@ -110,12 +110,6 @@ constexpr GalleryCard CARDS[] = {
      {48, 142, 62}, {64, 164, 74}, {218, 168, 64}, {238, 192, 156}},
 };
 
-// Centred in `width` pixels, of which the last one counts as the gap behind the text.
-void draw_centred(Canvas& canvas, int x, int width, int y, std::string_view label, uint32_t colour) {
-    const int length = static_cast<int>(text::char_count(label));
-    font::draw_text(canvas, x + (width + 1 - CHARACTER_WIDTH * length) / 2, y, label, colour);
-}
-
 void draw_card(Canvas& canvas, int x, int y, const GalleryCard& card) {
     constexpr int CARD_WIDTH = 80;
     ui::draw_panel(canvas, x, y, CARD_WIDTH, 104, 3, 2, ui::PANEL);
@@ -130,8 +124,8 @@ void draw_card(Canvas& canvas, int x, int y, const GalleryCard& card) {
                                .hair = card.hair,
                                .skin = card.skin};
     draw_portrait(canvas, x + 6, y + 5, view, card.speaking);
-    draw_centred(canvas, x, CARD_WIDTH, y + 83, card.style_label, ui::INK);
-    draw_centred(canvas, x, CARD_WIDTH, y + 93, card.expression_label, ui::BLUE);
+    ui::draw_centred_text(canvas, x, CARD_WIDTH, y + 83, card.style_label, ui::INK);
+    ui::draw_centred_text(canvas, x, CARD_WIDTH, y + 93, card.expression_label, ui::BLUE);
 }
 
 } // namespace
@@ -153,13 +147,13 @@ void draw_dialogue(Canvas& canvas, const DialogueView& view) {
 
 void draw_gallery(Canvas& canvas) {
     canvas.fill(colour::pixel(246, 241, 226));
-    draw_centred(canvas, 0, FRAME_WIDTH, 7, "3D FOREGROUND FACIAL NUANCE GALLERY (0 ASSETS)", ui::INK);
+    ui::draw_centred_text(canvas, 0, FRAME_WIDTH, 7, "3D FOREGROUND FACIAL NUANCE GALLERY (0 ASSETS)", ui::INK);
     int place = 0;
     for (const GalleryCard& card : CARDS) {
         draw_card(canvas, 8 + 88 * (place % 4), 22 + 111 * (place / 4), card);
         ++place;
     }
-    draw_centred(canvas, 0, FRAME_WIDTH, 266, "Sclera · Iris · Gaze · Catchlight · Blink · Lip-Sync", ui::GREY);
+    ui::draw_centred_text(canvas, 0, FRAME_WIDTH, 266, "Sclera · Iris · Gaze · Catchlight · Blink · Lip-Sync", ui::GREY);
 }
 
 } // namespace portrait

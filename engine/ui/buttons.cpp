@@ -82,6 +82,13 @@ int draw_button_word(Canvas& canvas, int x, int y, std::string_view word) {
     return width + 1;
 }
 
+void draw_button_hints(Canvas& canvas, int y, std::span<const ButtonHint> hints, uint32_t colour) {
+    for (const ButtonHint& hint : hints) {
+        draw_button_glyph(canvas, hint.chip_x, y - 1, hint.button);
+        font::draw_text(canvas, hint.text_x, y, hint.text, colour);
+    }
+}
+
 void draw_row_button(Canvas& canvas, int x, int y, int w, int h, bool selected) {
     if (w > 29) places().tap_regions.push_back({x, y, w, h, selected});
     draw_panel(canvas, x, y, w, h, 2, 0, selected ? SELECTED_ROW : ROW);

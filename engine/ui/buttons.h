@@ -7,6 +7,7 @@
 #include "engine/render/canvas.h"
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -24,6 +25,13 @@ struct TapRegion {
     bool selected = false;
 };
 
+// A chip and what its button does.
+struct ButtonHint {
+    char32_t button;
+    int chip_x, text_x;
+    std::string_view text;
+};
+
 namespace ui {
 
 // --- Drawing ---
@@ -33,6 +41,8 @@ void draw_button_glyph(Canvas& canvas, int x, int y, char32_t character);
 // A grey pill with a button word such as "L1" or "START" (shown as "STA"). Returns its width plus 1; a label stands
 // 2 pixels further.
 int draw_button_word(Canvas& canvas, int x, int y, std::string_view word);
+// `y` is the row of the texts.
+void draw_button_hints(Canvas& canvas, int y, std::span<const ButtonHint> hints, uint32_t colour);
 void draw_row_button(Canvas& canvas, int x, int y, int w, int h, bool selected);
 
 // --- Places on the screen ---

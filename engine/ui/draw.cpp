@@ -62,6 +62,27 @@ void draw_shadow(Canvas& canvas, int x, int y, int w, int h, int radius, int shi
     }
 }
 
+bool can_blit(int w, int h, std::span<const uint32_t> pixels, int source_width, int source_height) {
+    return w > 0 && h > 0 && source_width > 0 && source_height > 0 &&
+           pixels.size() >= uint64_t{static_cast<uint32_t>(source_width)} * static_cast<uint32_t>(source_height);
+}
+
+// Scales a part of a picture to the box; `stride` is the width of the whole picture.
+void blit(Canvas& canvas, int x, int y, int w, int h, const uint32_t* source, int stride, int64_t source_width,
+          int64_t source_height) {
+    const Span columns = visible(x, w, FRAME_WIDTH), rows = visible(y, h, FRAME_HEIGHT);
+    std::array<uint32_t, FRAME_WIDTH> source_column;
+    for (int column = columns.begin; column < columns.end; ++column) {
+        source_column[static_cast<size_t>(column)] = static_cast<uint32_t>((column - x) * source_width / w);
+    }
+    for (int row = rows.begin; row < rows.end; ++row) {
+        const uint32_t* source_row = source + (row - y) * source_height / h * stride;
+        for (int column = columns.begin; column < columns.end; ++column) {
+            canvas.at(column, row) = source_row[source_column[static_cast<size_t>(column)]];
+        }
+    }
+}
+
 } // namespace
 
 void fill_rect_plain(Canvas& canvas, int x, int y, int w, int h, uint32_t colour) {
@@ -113,6 +134,14 @@ void draw_right_text(Canvas& canvas, int right, int y, std::string_view text, ui
     font::draw_text(canvas, right - 6 * static_cast<int>(text::char_count(text)), y, text, colour, outline);
 }
 
+int centred(int x, int width, std::string_view text) {
+    return x + (width + 1 - 6 * static_cast<int>(text::char_count(text))) / 2;
+}
+
+void draw_centred_text(Canvas& canvas, int x, int width, int y, std::string_view text, uint32_t colour) {
+    font::draw_text(canvas, centred(x, width, text), y, text, colour);
+}
+
 std::string shortened(std::string_view text, size_t size) {
     if (text.size() <= size) return std::string(text);
     return std::string(text::first_bytes(text, size - 2)) + "..";
@@ -120,29 +149,21 @@ std::string shortened(std::string_view text, size_t size) {
 
 void blit_cover(Canvas& canvas, int x, int y, int w, int h, std::span<const uint32_t> pixels, int source_width,
                 int source_height) {
-    if (w < 1 || h < 1 || source_width < 1 || source_height < 1) return;
-    if (pixels.size() < uint64_t{static_cast<uint32_t>(source_width)} * static_cast<uint32_t>(source_height)) return;
-
+    if (!can_blit(w, h, pixels, source_width, source_height)) return;
     int64_t crop_width = source_width, crop_height = source_height;
     if (int64_t{w} * source_height < int64_t{h} * source_width) {
         crop_width = std::max<int64_t>(1, int64_t{w} * source_height / h);
     } else {
         crop_height = std::max<int64_t>(1, int64_t{h} * source_width / w);
     }
-    const int64_t crop_left = (source_width - crop_width) / 2, crop_top = (source_height - crop_height) / 2;
+    const int64_t left = (source_width - crop_width) / 2, top = (source_height - crop_height) / 2;
+    blit(canvas, x, y, w, h, pixels.data() + top * source_width + left, source_width, crop_width, crop_height);
+}
 
-    const Span columns = visible(x, w, FRAME_WIDTH), rows = visible(y, h, FRAME_HEIGHT);
-    std::array<uint32_t, FRAME_WIDTH> source_column;
-    for (int column = columns.begin; column < columns.end; ++column) {
-        source_column[static_cast<size_t>(column)] = static_cast<uint32_t>(crop_left + (column - x) * crop_width / w);
-    }
-    for (int row = rows.begin; row < rows.end; ++row) {
-        const int64_t source_row = crop_top + (row - y) * crop_height / h;
-        const uint32_t* source = pixels.data() + source_row * source_width;
-        for (int column = columns.begin; column < columns.end; ++column) {
-            canvas.at(column, row) = source[source_column[static_cast<size_t>(column)]];
-        }
-    }
+void blit_stretched(Canvas& canvas, int x, int y, int w, int h, std::span<const uint32_t> pixels, int source_width,
+                    int source_height) {
+    if (!can_blit(w, h, pixels, source_width, source_height)) return;
+    blit(canvas, x, y, w, h, pixels.data(), source_width, source_width, source_height);
 }
 
 void tint_frame(Canvas& canvas) {

@@ -53,7 +53,7 @@ inline constexpr std::array<std::string_view, 4> ENGINE_NAMES{"Dovrel", "Brolund
 
 // Over the live picture of the selected game; the status is a line of its own, or empty.
 void draw_game_details(Canvas& canvas, std::span<const LibraryCard> cards, uint32_t selected, const LibraryBars& bars,
-                       std::string_view status, float seconds);
+                       std::string_view status);
 void draw_library_grid(Canvas& canvas, std::span<const LibraryCard> cards, uint32_t selected, const LibraryBars& bars,
                        float seconds);
 void draw_library_list(Canvas& canvas, std::span<const LibraryCard> cards, uint32_t selected, const LibraryBars& bars,

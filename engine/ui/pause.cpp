@@ -28,23 +28,10 @@ uint32_t value_colour(bool selected, bool enabled) {
     return enabled ? BLUE : GREY;
 }
 
-// A button chip and what the button does.
-struct Hint {
-    char32_t button;
-    int chip_x, text_x;
-    std::string_view text;
-};
-constexpr Hint APP_MENU_HINTS[]{{U'A', 76, 90, "Select"}, {U'B', 137, 151, "Resume"}};
-constexpr Hint GAME_MENU_HINTS[]{{U'A', 46, 59, "Select"}, {U'B', 104, 117, "Close (SELECT)"}};
-constexpr Hint SAVE_SLOT_HINTS[]{
+constexpr ButtonHint APP_MENU_HINTS[]{{U'A', 76, 90, "Select"}, {U'B', 137, 151, "Resume"}};
+constexpr ButtonHint GAME_MENU_HINTS[]{{U'A', 46, 59, "Select"}, {U'B', 104, 117, "Close (SELECT)"}};
+constexpr ButtonHint SAVE_SLOT_HINTS[]{
     {U'A', 38, 51, "Save"}, {U'X', 84, 97, "Load"}, {U'Y', 130, 143, "Del"}, {U'B', 170, 183, "Back"}};
-
-void draw_hints(Canvas& canvas, int y, std::span<const Hint> hints) {
-    for (const Hint& hint : hints) {
-        draw_button_glyph(canvas, hint.chip_x, y - 1, hint.button);
-        font::draw_text(canvas, hint.text_x, y, hint.text, GREY);
-    }
-}
 
 // --- The game's menu ---
 
@@ -123,7 +110,7 @@ void draw_app_pause_menu(Canvas& canvas, std::string_view title, uint32_t select
                         row_colour(items[i].colour, i == selected));
     }
     font::draw_text(canvas, 76, top + height - 26, message, GREEN);
-    draw_hints(canvas, top + height - 14, APP_MENU_HINTS);
+    draw_button_hints(canvas, top + height - 14, APP_MENU_HINTS, GREY);
 }
 
 void draw_game_menu(Canvas& canvas, const PauseMenu& menu, uint32_t selected) {
@@ -147,7 +134,7 @@ void draw_game_menu(Canvas& canvas, const PauseMenu& menu, uint32_t selected) {
         draw_right_text(canvas, GAME_MENU_RIGHT, bottom - 14, text::format("{}/{}", selected + 1, rows), GREY);
     }
     font::draw_text(canvas, 46, bottom - 25, shortened(description, 44), BLUE);
-    draw_hints(canvas, bottom - 14, GAME_MENU_HINTS);
+    draw_button_hints(canvas, bottom - 14, GAME_MENU_HINTS, GREY);
 }
 
 void draw_save_slots(Canvas& canvas, std::string_view title, std::span<const SaveSlot> slots, uint32_t selected,
@@ -162,7 +149,7 @@ void draw_save_slots(Canvas& canvas, std::string_view title, std::span<const Sav
     for (size_t i = 0; i < slots.size(); ++i, y += 18) draw_slot(canvas, y, slots[i], i == selected);
     font::draw_text(canvas, 38, bottom - 27,
                     message.empty() ? "Snapshot saves exact position & world state" : message, BLUE);
-    draw_hints(canvas, bottom - 14, SAVE_SLOT_HINTS);
+    draw_button_hints(canvas, bottom - 14, SAVE_SLOT_HINTS, GREY);
 }
 
 } // namespace ui
