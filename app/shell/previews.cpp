@@ -4,6 +4,7 @@
 #include "app/shell/card_images.h"
 #include "engine/base/file.h"
 #include "engine/base/process.h"
+#include "engine/base/text.h"
 #include "engine/codec/png_dec.h"
 #include "engine/render/colour.h"
 
@@ -84,10 +85,10 @@ void fetch_preview_worker(PreviewRequest request, Sender<PreviewReply> reply) no
         std::optional<CardImages> images;
         try {
             images = fetch(request);
-        } catch (const std::exception&) { // a small file can hold a picture that is too large for the memory
+        } catch (...) { // a small file can hold a picture that is too large for the memory
         }
         reply.send({std::move(request.id), std::move(images)});
-    } catch (const std::exception&) { // the receiver sees that the channel is closed
+    } catch (...) { // the receiver sees that the channel is closed
     }
 }
 

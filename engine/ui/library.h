@@ -14,13 +14,13 @@ enum class LibraryView : uint8_t { Enlarged, Grid, List };
 
 // One entry. Its texts and its picture belong to the caller.
 struct LibraryCard {
-    std::string_view title;
-    std::string_view author;
-    std::string_view subtitle; // the genre line
-    std::string_view badge;    // the engine's name
-    std::vector<std::string> tags;
+    std::string_view title{};
+    std::string_view author{};
+    std::string_view subtitle{}; // the genre line
+    std::string_view badge{};    // the engine's name
+    std::vector<std::string> tags{};
 
-    std::span<const uint32_t> picture; // empty: a placeholder in the engine's colours
+    std::span<const uint32_t> picture{}; // empty: a placeholder in the engine's colours
     int32_t picture_width = 0;
     int32_t picture_height = 0;
     bool preview_pending = false;
@@ -34,7 +34,7 @@ struct LibraryCard {
 // What the bars above and below the cards tell.
 struct LibraryBars {
     LibraryView view = LibraryView::Enlarged;
-    std::string_view search;
+    std::string_view search{};
     bool keyboard_open = false;
     bool starred_only = false;
     uint32_t active_filters = 0;

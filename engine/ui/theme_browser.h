@@ -13,9 +13,9 @@ namespace ui {
 struct ThemePackPage {
     uint32_t index = 0; // of `count` packs
     uint32_t count = 0;
-    bool active = false;    // the handheld's menu uses this pack now
-    bool installed = false; // it is in the handheld's Themes folder
-    std::string_view message; // may be empty
+    bool active = false;        // the handheld's menu uses this pack now
+    bool installed = false;     // it is in the handheld's Themes folder
+    std::string_view message{}; // may be empty
 };
 void draw_theme_pack_browser(Canvas& canvas, const ThemePackInfo& pack, const ThemePackPage& page);
 

@@ -1,38 +1,16 @@
 #include "engine/base/text.h"
-#include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
-#include "engine/ui/font.h"
 #include "engine/ui/pause.h"
 #include "engine/ui/rules.h"
+#include "tests/ui/shown.h"
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cstring>
 
 namespace {
 
 constexpr uint32_t LIGHT_PAPER = 0xFFE2F1F6, DARK_PAPER = 0xFF201814;
-
-// Whether drawing the text once more would change nothing.
-bool shows(const Canvas& canvas, int x, int y, std::string_view text, uint32_t colour) {
-    Canvas again = canvas;
-    font::draw_text(again, x, y, text, colour);
-    return std::ranges::equal(again, canvas);
-}
-
-Canvas on_paper(uint32_t paper) {
-    ui::start_frame();
-    Canvas canvas;
-    canvas.fill(paper);
-    return canvas;
-}
-
-// Of the rows on the screen.
-size_t selected_row() {
-    const std::vector<TapRegion> rows = ui::tap_regions();
-    return static_cast<size_t>(std::ranges::find(rows, true, &TapRegion::selected) - rows.begin());
-}
 
 } // namespace
 
