@@ -1,11 +1,15 @@
-// How long the native games take to bake and to make a frame.
+// How long games take to bake and to make a frame.
 #pragma once
 
+#include "engine/game.h"
+
 #include <cstdint>
+#include <memory>
+#include <span>
 
 namespace runner {
 
-// Prints a table with a row for each game.
-void run_benchmark(uint32_t frames);
+// Plays each game for so many frames, but at least one, and prints a table with a row for each.
+void run_benchmark(std::span<const std::unique_ptr<Game>> games, uint32_t frames);
 
 } // namespace runner

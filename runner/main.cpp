@@ -1,5 +1,6 @@
 // The program's start: settings from the environment, then a tool, or the handheld's screen.
 #include "engine/render/render_settings.h"
+#include "runner/device/device_loop.h"
 #include "runner/tools.h"
 
 #include <algorithm>
@@ -35,6 +36,8 @@ int main(int argc, char** argv) {
     }
     const runner::CommandLine line = runner::read_command_line(words);
     if (line.tool) return runner::run_tool(*line.tool, line.tool_words);
-    std::fputs("keplow: playing on a screen is not built yet; keplow --help lists what is\n", stderr);
+    const Result<> played = runner::play_on_device(line.game, line.frames);
+    if (played) return 0;
+    std::fputs(text::format("[keplow] Device loop exited: {}\n", played.error()).c_str(), stderr);
     return 1;
 }

@@ -5,8 +5,14 @@
 #include "app/shell/catalogue.h"
 #include "engine/cart/lint.h"
 #include "engine/codec/json.h"
+#include "engine/theme/pack/writer.h"
+#include "engine/theme/theme_cart.h"
+#include "games/native_games.h"
 #include "runner/bench/bench.h"
+#include "runner/benchmark.h"
 #include "runner/capture.h"
+#include "runner/dump_creator.h"
+#include "runner/dump_screenshots.h"
 
 #include <algorithm>
 #include <array>
@@ -58,6 +64,23 @@ Result<int> print_help(Words) {
 
 Result<int> print_version(Words) {
     print(stdout, KEPLOW_VERSION "\n");
+    return 0;
+}
+
+// --- Measured and looked at by the workshop ---
+
+Result<int> measure_speed(Words words) {
+    run_benchmark(games::native_games(), read_count(word_or(words, 0, "")).value_or(240));
+    return 0;
+}
+
+Result<int> write_screenshots(Words words) {
+    TRY(dump_screenshots(word_or(words, 0, "screenshots")));
+    return 0;
+}
+
+Result<int> write_studio_screens(Words words) {
+    TRY(dump_creator(word_or(words, 0, "creator-shots"), words.subspan(std::min<size_t>(words.size(), 1))));
     return 0;
 }
 
@@ -166,17 +189,40 @@ Result<int> export_previews(Words words) {
     return 0;
 }
 
+// --- Theme packs ---
+
+Result<> export_pack(RenderContext& context, const ThemeDef& theme, const fs::path& folder) {
+    print(stdout, "exported {}\n", TRY(theme_pack::write_theme_pack(context, theme, folder)).string());
+    return {};
+}
+
+Result<int> export_theme_packs(Words words) {
+    RenderContext context(0, 1.3F, -0.12F);
+    for (const ThemeDef& theme : BUILT_IN_THEMES) {
+        const Result<> written = export_pack(context, theme, word_or(words, 0, "dist/theme-packs"));
+        if (!written) return fail("{}: {}", theme.title, written.error());
+    }
+    return 0;
+}
+
+Result<int> export_theme_cart(Words words) {
+    const std::string cart = file::read_text(words[0]).value_or("");
+    RenderContext context(0, 1.3F, -0.12F);
+    TRY(export_pack(context, TRY(theme::theme_from_ai_cart(cart)), words[1]));
+    return 0;
+}
+
 constexpr Tool TOOLS[] = {
     {.option = "-h", .run = print_help},
     {.option = "--help", .run = print_help},
     {.option = "--version", .run = print_version},
-    {.option = "--benchmark"},
+    {.option = "--benchmark", .run = measure_speed},
     {.option = "--playtest-bench",
      .needs = 1,
      .usage = "usage: keplow --playtest-bench <game-id|cart.json|all-builtins> [--out <dir>] [--frames <n>] [--json]",
      .run = playtest},
-    {.option = "--dump-screenshots"},
-    {.option = "--dump-creator"},
+    {.option = "--dump-screenshots", .failure = "Error dumping screenshots: ", .run = write_screenshots},
+    {.option = "--dump-creator", .failure = "Error dumping creator screens: ", .run = write_studio_screens},
     {.option = "--render-frames",
      .needs = 2,
      .usage = "usage: keplow --render-frames <cart.json> <dir>",
@@ -200,8 +246,12 @@ constexpr Tool TOOLS[] = {
      .run = ask_for_change},
     {.option = "--lint-cart", .run = lint_cart},
     {.option = "--export-previews", .failure = "export-previews", .run = export_previews},
-    {.option = "--export-theme-packs"},
-    {.option = "--export-theme-cart", .needs = 2, .usage = "usage: --export-theme-cart <theme.json> <dir>"},
+    {.option = "--export-theme-packs", .failure = "export ", .run = export_theme_packs},
+    {.option = "--export-theme-cart",
+     .needs = 2,
+     .usage = "usage: --export-theme-cart <theme.json> <dir>",
+     .failure = "export: ",
+     .run = export_theme_cart},
 };
 
 } // namespace
@@ -232,10 +282,6 @@ int run_tool(const Tool& tool, Words words) {
     if (words.size() < tool.needs) {
         print(stderr, "{}\n", tool.usage);
         return 2;
-    }
-    if (!tool.run) {
-        print(stderr, "keplow: {} is not built yet\n", tool.option);
-        return 1;
     }
     const Result<int> code = tool.run(words);
     if (!code) {

@@ -17,7 +17,7 @@ struct Tool {
     size_t needs = 0;              // words that must follow
     std::string_view usage = {};   // shown when they don't
     std::string_view failure = {}; // stands before the text of a failure
-    Result<int> (*run)(Words) = nullptr; // gives the exit code; null: not built yet
+    Result<int> (*run)(Words) = nullptr; // gives the exit code
 };
 
 // The first tool that the words name, or how to play.
