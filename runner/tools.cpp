@@ -67,7 +67,7 @@ Result<int> print_version(Words) {
     return 0;
 }
 
-// --- Measured and looked at by the workshop ---
+// --- For the workshop ---
 
 Result<int> measure_speed(Words words) {
     run_benchmark(games::native_games(), read_count(word_or(words, 0, "")).value_or(240));
