@@ -23,6 +23,12 @@ struct TrackSample {
     Vec2 dir;            // of travel; a unit vector
     Vec2 normal;         // a quarter turn from it
     float curvature = 0; // sine of the turn here; positive toward the normal
+
+    // How far a point lies ahead of here, and how far to the side, toward the normal.
+    float ahead(float px, float py) const { return (px - x) * dir.x + (py - y) * dir.y; }
+    float beside(float px, float py) const { return (px - x) * normal.x + (py - y) * normal.y; }
+    // The point so far to the side.
+    Vec2 side_point(float distance) const { return {x + normal.x * distance, y + normal.y * distance}; }
 };
 
 struct TrackPickup {
