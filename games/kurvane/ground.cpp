@@ -132,10 +132,10 @@ private:
     RoadGrid low_road_;
     RoadGrid high_road_;
 
-    // By column; those of the river and of the patches also by row.
-    std::vector<float> shoreline_;
-    std::vector<float> river_centre_;
-    std::vector<float> patch_column_;
+    // Sines that depend on one coordinate only, by the cell's column or row.
+    std::vector<float> shoreline_;    // by column
+    std::vector<float> river_centre_; // by column for a river along x, else by row
+    std::vector<float> patch_column_; // their product tells where the asphalt is newer
     std::vector<float> patch_row_;
 };
 
