@@ -1,10 +1,10 @@
 #include "engine/save/scores.h"
 
 #include "engine/base/file.h"
+#include "engine/save/entries.h"
 #include "engine/save/files.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace save {
 
@@ -14,38 +14,6 @@ namespace {
 
 constexpr uint32_t FIRST_CARDS = 0x13FF; // always in the pool
 constexpr uint8_t LAST_HERO = 3;
-
-template <class Int>
-std::optional<Int> read_number(std::string_view written) {
-    const std::optional<uint64_t> value = text::read_u64(text::trim(written));
-    if (!value || *value > std::numeric_limits<Int>::max()) return std::nullopt;
-    return static_cast<Int>(*value);
-}
-
-struct Entry {
-    std::string_view key;
-    std::string_view value;
-};
-
-std::vector<Entry> entries(std::string_view content) {
-    std::vector<Entry> found;
-    for (const std::string_view line : text::lines(content)) {
-        const size_t sign = line.find('=');
-        if (sign == line.npos || !text::is_utf8(line)) continue;
-        found.push_back({text::trim(line.substr(0, sign)), text::trim(line.substr(sign + 1))});
-    }
-    return found;
-}
-
-// The file's content, empty when there is no file; nothing when it exists but cannot be read.
-std::optional<std::string> read_if_there(const fs::path& path) {
-    std::error_code error;
-    const bool there = fs::exists(path, error);
-    if (!there && !error) return std::string();
-    Result<std::string> content = file::read(path);
-    if (!content) return std::nullopt;
-    return std::move(*content);
-}
 
 fs::path score_path(const fs::path& folder) { return folder / "highscores.txt"; }
 fs::path progress_path(const fs::path& folder, std::string_view id) {
@@ -68,15 +36,6 @@ std::vector<BestScore> parse_scores(std::string_view content) {
     return scores;
 }
 
-void read_levels(std::string_view written, RogueMeta& meta) {
-    size_t card = 0;
-    for (const std::string_view item : text::split(written, ',')) {
-        if (card == meta.card_levels.size()) return;
-        if (const auto level = read_number<uint8_t>(item)) meta.card_levels[card] = std::min(*level, CARD_LEVEL_LIMIT);
-        ++card;
-    }
-}
-
 void read_entry(const Entry& entry, RogueMeta& meta) {
     const auto byte = read_number<uint8_t>(entry.value);
     const auto number = read_number<uint32_t>(entry.value);
@@ -89,7 +48,7 @@ void read_entry(const Entry& entry, RogueMeta& meta) {
     if (entry.key == "true_ending") {
         meta.true_ending = entry.value == "1" || text::equal_ignoring_case(entry.value, "true");
     }
-    if (entry.key == "levels") read_levels(entry.value, meta);
+    if (entry.key == "levels") read_numbers(entry.value, meta.card_levels, CARD_LEVEL_LIMIT);
 }
 
 } // namespace
@@ -126,9 +85,6 @@ std::optional<RogueMeta> read_rogue_progress(const fs::path& folder, std::string
 }
 
 Result<> write_rogue_progress(const fs::path& folder, std::string_view id, const RogueMeta& meta) {
-    std::vector<std::string> levels;
-    for (const uint8_t level : meta.card_levels) levels.push_back(text::format("{}", level));
-
     std::string out;
     text::append(out, "coins={}\n", meta.coins);
     text::append(out, "heroes={}\n", meta.heroes | 1);
@@ -137,7 +93,7 @@ Result<> write_rogue_progress(const fs::path& folder, std::string_view id, const
     text::append(out, "shards={}\n", meta.flames & 0xF);
     text::append(out, "seen_cards={}\n", meta.seen_cards);
     text::append(out, "true_ending={}\n", meta.true_ending ? 1 : 0);
-    text::append(out, "levels={}\n", text::join(levels, ","));
+    text::append(out, "levels={}\n", number_list(meta.card_levels));
     return file::write_atomic(progress_path(folder, id), out);
 }
 
