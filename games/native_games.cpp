@@ -1,7 +1,13 @@
 #include "games/native_games.h"
 
+#include "games/kurvane/game.h"
+
 namespace games {
 
-std::vector<std::unique_ptr<Game>> native_games() { return {}; }
+std::vector<std::unique_ptr<Game>> native_games() {
+    std::vector<std::unique_ptr<Game>> games;
+    games.push_back(std::make_unique<KurvaneDriftGame>());
+    return games;
+}
 
 } // namespace games
