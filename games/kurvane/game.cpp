@@ -194,7 +194,8 @@ void KurvaneDriftGame::prepare_sprite_bakes() {
     apply_sky_preset();
     for (uint32_t i = 0; i < model_count(*this); ++i) {
         const BakeJob job = bake_job(*this, i);
-        job.sprites = stack_engine::bake_rotations(job.model, job.frames, light, camera.squash, true, true, bake_target);
+        job.sprites =
+            stack_engine::bake_rotations(job.model, job.frames, light, camera.squash, true, true, bake_target);
     }
     bake_active = false;
 }
