@@ -4,11 +4,13 @@
 // Speeds are world units per second, times are seconds.
 #pragma once
 
+#include "engine/base/vec.h"
 #include "engine/stack_engine/draw.h"
 #include "games/kurvane/tables.h"
 #include "games/kurvane/track.h"
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -53,6 +55,10 @@ struct RaceCar {
     float lane = 0; // sideways from the middle of the road
     float pace = 1;
     float item_timer = 0; // until the next attack
+
+    Vec2 position() const { return {x, y}; }
+    Vec2 direction() const { return {std::cos(heading), std::sin(heading)}; }
+    Vec2 point_ahead(float distance) const { return position() + direction() * distance; }
 };
 
 struct Rocket {
@@ -175,6 +181,26 @@ struct Race {
 
 namespace kurvane_drift {
 
+// What a drift has charged when it ends.
+struct MiniTurbo {
+    float charge = 0; // at least
+    std::string_view name;
+    float time = 0;
+    uint32_t colour = 0;
+};
+inline constexpr std::array<MiniTurbo, 3> MINI_TURBOS = {{
+    {2.7F, "ULTRA", 1.45F, colour::pixel(255, 114, 244)},
+    {1.65F, "SUPER", 1.05F, colour::pixel(255, 178, 72)},
+    {0.75F, "MINI", 0.68F, colour::pixel(84, 238, 255)},
+}};
+// nullptr for too little.
+constexpr const MiniTurbo* mini_turbo_of(float charge) {
+    for (const MiniTurbo& turbo : MINI_TURBOS) {
+        if (charge >= turbo.charge) return &turbo;
+    }
+    return nullptr;
+}
+
 // 1 to 4, by the progress of the moment; Race::position holds from the finish on (laps.cpp).
 uint32_t current_position(const Race& race);
 
@@ -202,6 +228,26 @@ void age_race_effects(Race& race, float t);
 
 // --- What several steps do ---
 
+inline void count_down(float& timer, float t) { timer = std::fmax(timer - t, 0.0F); }
+// The part of the way that something goes toward its aim in a time step.
+inline float eased(float rate, float t) { return std::fmin(rate * t, 1.0F); }
+inline bool is_near(const RaceCar& car, float x, float y, float radius) {
+    return length(car.position() - Vec2{x, y}) <= radius;
+}
+inline NearestSample nearest_to(const RaceTrack& track, const RaceCar& car) {
+    return nearest_sample(track, car.x, car.y, car.sample);
+}
+// A smaller shock doesn't end a greater one.
+inline void shake_screen(Race& race, float time) { race.shake = std::fmax(race.shake, time); }
+// The player's level of a part, as far as the car allows (race.cpp).
+float part_level(const KurvaneDriftGame& game, UpgradePart part);
+
+// Brings the velocity closer to the car's speed along its heading, and moves the car (driving.cpp).
+void roll(RaceCar& car, float grip, float t);
+// Puts a car that is farther from the middle of the road back to that distance; true when it was. `at` is its place on
+// the road (driving.cpp).
+bool hold_near_road(const RaceTrack& track, const NearestSample& at, RaceCar& car, float distance);
+
 // From an item box (items.cpp).
 void start_roulette(Race& race, Synth& synth);
 // Throws a rival off its line, away from a point (items.cpp).
@@ -209,5 +255,7 @@ void knock_back_rival(const RaceTrack& track, RaceCar& rival, float x, float y, 
 // A ring of sparks in two colours (effects.cpp).
 void spawn_sparks(KurvaneDriftGame& game, float x, float y, uint32_t colour_a, uint32_t colour_b, uint32_t count);
 void push_floating_text(Race& race, std::string text, float x, float y, uint32_t colour); // effects.cpp
+// Over the player (effects.cpp).
+void push_player_text(Race& race, std::string text, uint32_t colour);
 
 } // namespace kurvane_drift
