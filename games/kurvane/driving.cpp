@@ -70,8 +70,8 @@ void steer(KurvaneDriftGame& game, const HeldButtons& held, float t) {
     RaceCar& car = game.race.player;
     const float way = static_cast<float>(held.right) - static_cast<float>(held.left);
     car.drifting = (held.b || held.down) && car.speed > 62 && way != 0;
-    const float handling =
-        (static_cast<float>(CAR_TABLE[car.car].drift) - 75) * 0.005F + 1 + 0.05F * part_level(game, UpgradePart::Coilovers);
+    const float stat = CAR_TABLE[car.car].drift;
+    const float handling = (stat - 75) * 0.005F + 1 + 0.05F * part_level(game, UpgradePart::Coilovers);
     const float turn = num::clamp(car.speed / 120, 0.28F, 1.0F) * way * handling * (car.drifting ? 3.55F : 2.65F);
     car.heading = stack_engine::positive_angle(car.heading + t * turn);
     roll(car, car.drifting ? 2.5F : 8, t);

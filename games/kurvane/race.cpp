@@ -25,7 +25,11 @@ struct GridPlace {
     float pace = 0;
     float item_timer = 0;
 };
-constexpr std::array<GridPlace, 3> RIVAL_PLACES = {{{13, -12, 1.02F, 5.5F}, {19, 12, 0.96F, 8}, {25, -10, 0.91F, 10.5F}}};
+constexpr std::array<GridPlace, 3> RIVAL_PLACES = {{
+    {13, -12, 1.02F, 5.5F},
+    {19, 12, 0.96F, 8},
+    {25, -10, 0.91F, 10.5F},
+}};
 
 RaceCar car_on_grid(const RaceTrack& track, uint32_t car, uint32_t sample, float lateral) {
     const TrackSample& road = track.road[sample];
