@@ -26,12 +26,6 @@ float armour_factor(const KurvaneDriftGame& game) {
     return std::fmax(1 - 0.12F * part_level(game, UpgradePart::ChassisArmor), 0.4F);
 }
 
-void reward_takedowns(Race& race, uint32_t count, uint32_t score, uint32_t yen) {
-    race.score += score * count;
-    race.run_coins += yen * count;
-    race.takedowns += count;
-}
-
 void play_blast(Synth& synth) { synth.push_noise_burst(NoiseFilter::LowPass, 900, 0.8F, 0.16F, 0.3F); }
 
 // --- Roulette: who is behind gets the stronger items ---
@@ -287,6 +281,12 @@ void update_items(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth, 
     const auto item = static_cast<size_t>(race.held_item);
     race.held_item = RaceItem::None;
     USES[item](game, synth);
+}
+
+void reward_takedowns(Race& race, uint32_t count, uint32_t score, uint32_t yen) {
+    race.score += score * count;
+    race.run_coins += yen * count;
+    race.takedowns += count;
 }
 
 void knock_back_rival(const RaceTrack& track, RaceCar& rival, float x, float y, float stun) {

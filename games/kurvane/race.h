@@ -252,6 +252,8 @@ bool hold_near_road(const RaceTrack& track, const NearestSample& at, RaceCar& ca
 void start_roulette(Race& race, Synth& synth);
 // Throws a rival off its line, away from a point (items.cpp).
 void knock_back_rival(const RaceTrack& track, RaceCar& rival, float x, float y, float stun);
+// Score and yen are for each of them (items.cpp).
+void reward_takedowns(Race& race, uint32_t count, uint32_t score, uint32_t yen);
 // A ring of sparks in two colours (effects.cpp).
 void spawn_sparks(KurvaneDriftGame& game, float x, float y, uint32_t colour_a, uint32_t colour_b, uint32_t count);
 void push_floating_text(Race& race, std::string text, float x, float y, uint32_t colour); // effects.cpp

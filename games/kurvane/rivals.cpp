@@ -106,9 +106,7 @@ void take_down(KurvaneDriftGame& game, RaceCar& rival, bool heavy, Synth& synth)
     race.flash = 0.14F;
     race.freeze = race.player.car == 1 ? 0.07F : 0.055F;
     shake_screen(race, 0.34F);
-    race.score += 200;
-    race.run_coins += 5;
-    ++race.takedowns;
+    reward_takedowns(race, 1, 200, 5);
     ++race.rams;
     synth.push_noise_burst(NoiseFilter::LowPass, 1100, 0.8F, 0.17F, 0.26F);
 }
