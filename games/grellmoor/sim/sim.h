@@ -84,6 +84,8 @@ void update_tool_drops(Kingdom& kingdom, float dt);          // people.cpp
 
 void update_animals(Kingdom& kingdom, float dt);
 void loose_arrow(Kingdom& kingdom, const Subject& archer, float target_x, Synth& synth);
+// What one hears when an animal or a subject is struck.
+void strike_cry(Synth& synth);
 
 // --- The Murk: murk.cpp ---
 
