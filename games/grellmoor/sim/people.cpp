@@ -22,7 +22,7 @@ constexpr uint8_t GLOW = 78;
 
 std::vector<Job> list_jobs(Kingdom& kingdom) {
     std::vector<Job> jobs;
-    const auto list = [&](const PaySite& site, uint32_t max_builders) {
+    const auto list = [&](const PaySite& site, int32_t max_builders) {
         if (construction_at(kingdom, site)) jobs.push_back({site, site_x(kingdom, site), max_builders});
     };
     list({PaySite::Keep}, 3);

@@ -69,7 +69,7 @@ const Wall* outermost_wall(const Kingdom& kingdom, float side) {
     return outermost;
 }
 
-// Within the walls of its side, or a little beyond their zone.
+// Behind the walls of that half, or so many pixels beyond the zone that they guard.
 bool is_defended(const Kingdom& kingdom, float x, float beyond) {
     const Wall* wall = outermost_wall(kingdom, direction(KEEP_X, x));
     const float zone = wall ? std::abs(wall->x - KEEP_X) - 16 : 40;
@@ -103,7 +103,7 @@ bool chase_coin(const Turn& turn) {
     return true;
 }
 
-// For the ruler, who wants what he tossed to lie there for a vagrant.
+// To hand it to the ruler. What the ruler tossed is left for vagrants.
 bool gather_coin(const Turn& turn, float reach) {
     Subject& subject = turn.subject;
     if (subject.carried >= MAX_CARRIED) return false;

@@ -15,7 +15,7 @@ inline constexpr float TOOL_FLOOR = 193; // where dropped tools come to lie
 struct Job {
     PaySite site;
     float x = 0;
-    uint32_t max_builders = 0;
+    int32_t max_builders = 0;
 };
 
 struct Turn {

@@ -11,7 +11,7 @@ namespace grellmoor::sim {
 
 namespace {
 
-constexpr float GRAVITY = 260;    // of arrows
+constexpr float GRAVITY = 260; // of arrows
 constexpr float ARROW_FLOOR = 194;
 constexpr float JUST_STUCK = 0.02F; // until then an arrow still hits
 
