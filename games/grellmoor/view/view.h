@@ -37,6 +37,8 @@ struct Scene {
     float from_centre(float x) const { return std::fabs(x - static_cast<float>(camera_x) - 180); }
 };
 
+inline constexpr uint8_t METAL = 3; // the game's own material, where others have water
+
 enum class Lamp : uint8_t { Rift, CampFire, HearthFire, Brazier, WallTorch, RulerTorch, LargeMurk, SmallMurk };
 
 struct LampLight {
@@ -60,6 +62,12 @@ inline constexpr std::array<LampLight, 8> LAMPS = {{
 // `strength` scales its reach and its light. (frame.cpp)
 void add_light(Scene& scene, Lamp lamp, float x, float y, float strength = 1);
 
+// When hands hold torches and the Murk glow: earlier than the fires of the town.
+constexpr bool is_dusky(float clock) { return clock > 20.0F || clock < 5.0F; }
+
+inline void draw_stroke(Scene& scene, uint32_t colour, uint8_t layer, Vec2 from, Vec2 to, float width = 0.5F) {
+    scene.core.draw_line(colour, layer, 0, from.x, from.y, to.x, to.y, width, 0);
+}
 // (x, y) is the middle of the sprite's lower edge.
 inline void draw_sprite(Scene& scene, const CoreSprite& sprite, float x, float y, const BlitOptions& options) {
     scene.core.blit_sprite(sprite, ART_PALETTE, EMISSIONS, x, y, options);
@@ -84,13 +92,13 @@ void draw_monarch(Scene& scene);
 // Coins, tools, arrows, the coin ring and particles.
 void draw_items(Scene& scene);
 
-// The joint of a limb of two equal segments, of which the end reaches as near to `to` as it can. It bends to the right
-// for a `bend` of 1 and to the left for -1. (figures.cpp)
+// The joint of a limb of two equal segments, of which the end comes as near to `to` as its reach allows. Hanging down,
+// it bends to the right for a `bend` of 1 and to the left for -1. (figures.cpp)
 struct Limb {
     Vec2 joint;
     Vec2 end;
 };
-Limb solve_limb(Vec2 from, Vec2 to, float segment, float bend);
+Limb solve_limb(Vec2 from, Vec2 to, float segment, float reach, float bend);
 
 // --- Over the picture: hud.cpp ---
 
