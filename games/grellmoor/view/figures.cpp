@@ -19,7 +19,7 @@ constexpr uint32_t SKIN = 0xB27E5C;
 constexpr uint32_t FOOT = 0x1E130C;
 constexpr uint32_t WOOD = 0x7E5430;
 constexpr uint32_t STEEL = 0x9AA4B0;
-constexpr uint32_t BOWSTRING = 0xD8D4C8;
+constexpr uint32_t BOWSTRING = 0x948670;
 
 // By SubjectRole.
 constexpr std::array<uint32_t, 5> LIMB_COLOURS = {0x2A2420, 0x43301F, 0x253F22, 0x43301F, 0x4A4038};
@@ -179,7 +179,7 @@ void draw_bow(Scene& scene, const Grip& grip) {
     const Vec2 ahead = shoots ? grip.front.along : Vec2{grip.facing, 0};
     const Vec2 limb = quarter_turn(ahead) * 3;
     const Vec2 middle = grip.front.at + ahead;
-    const std::array tips = {middle - ahead * 1.5F + limb, middle - ahead * 1.5F - limb};
+    const std::array tips = {middle - ahead * 2 + limb, middle - ahead * 2 - limb};
     const bool drawn = draws_bow(grip.subject);
     const auto before = static_cast<uint8_t>(grip.layer - 1);
     for (const Vec2 tip : tips) {
@@ -337,12 +337,12 @@ void draw_ring(Scene& scene, const CoinRing& ring) {
             const Vec2 at = sim::slot_position(*ring.target, slot);
             const bool lit = ring.show_time > 0.05F * static_cast<float>(slot + 1);
             draw_part(scene, scene.art[Sprite::RingSlot], at + Vec2{0, 2},
-                      {.brightness = lit ? 1.2F : 0.5F, .layer = 111}, lit ? 0.5F : 0.1F);
+                      {.brightness = lit ? 1.2F : 0.5F, .layer = 111}, lit ? 0.3F : 0.1F);
         }
         for (const RingCoin& coin : ring.ring_coins) {
             const float flash = coin.landed ? std::fmax(0.6F - 3 * coin.landed_time, 0.0F) : 0;
-            const CoreSprite& sprite = coin.landed ? scene.art[Sprite::Coin1] : coin_frame(scene, 14 * coin.flight_time);
-            draw_coin(scene, sprite, sim::coin_position(*ring.target, coin), flash);
+            const float turn = coin.landed ? 0 : 14 * coin.flight_time;
+            draw_coin(scene, coin_frame(scene, turn), sim::coin_position(*ring.target, coin), flash);
         }
     }
     for (const FlyingCoin& coin : ring.flying) {

@@ -13,14 +13,14 @@ constexpr float PI = std::numbers::pi_v<float>;
 constexpr uint32_t COAT = 0x76543A; // of the mount
 constexpr uint32_t COAT_SHADE = 0x4C3424;
 constexpr uint32_t HAIR = 0x1A1412;
-constexpr uint32_t HAIR_SHADE = 0x2A1C16;
+constexpr uint32_t HAIR_SHADE = 0x2A1C16; // and the hooves
 constexpr uint32_t SLEEVE = 0x4A86A2;
 
 // The mount as it moves in its gait. It turns about its hind legs.
 struct Seat {
     float facing = 1;
     float tilt = 0; // radians, positive with the nose down
-    Vec2 pivot;
+    Vec2 pivot;     // at the belly's height
 
     float angle() const { return tilt * facing; } // clockwise
     // Pixels ahead of the mount's middle and below its belly.
@@ -49,7 +49,7 @@ Seat seat_of(const Monarch& monarch, float time) {
         break;
     case MountGait::Stand:
     case MountGait::Eat: bob = 0.6F * std::sin(1.8F * time); break;
-    case MountGait::Rear: tilt = -0.7F * std::sin(PI * num::clamp(monarch.rear_time / 0.8F, 0.0F, 1.0F)); break;
+    case MountGait::Rear: tilt = -0.5F * std::sin(PI * num::clamp(monarch.rear_time / 0.8F, 0.0F, 1.0F)); break;
     }
     const float facing = monarch.facing < 0 ? -1.0F : 1.0F;
     return {facing, tilt, {std::round(monarch.x) + HIND * facing, BELLY - bob}};
@@ -82,7 +82,7 @@ Vec2 hoof_target(const Monarch& monarch, const Seat& seat, const MountLeg& leg, 
         return ground + Vec2{reach * std::cos(turn) * seat.facing, raise * std::fmin(std::sin(-turn), 0.0F)};
     }
     if (monarch.gait == MountGait::Rear && leg.fore) {
-        const float lifted = std::fmin(-4 * seat.tilt, 1.0F);
+        const float lifted = std::fmin(-5 * seat.tilt, 1.0F);
         return mix(ground, hip + Vec2{(leg.shaded ? 5.0F : 3.0F) * seat.facing, 5}, lifted);
     }
     return ground;
@@ -112,14 +112,16 @@ void draw_neck(Scene& scene, const Seat& seat, bool eats) {
     const Neck& neck = eats ? EATING_NECK : NECK;
     std::array<Vec2, 3> bones;
     for (size_t i = 0; i < bones.size(); ++i) bones[i] = seat.at(neck.bones[i].x, neck.bones[i].y);
-    scene.core.stroke_polyline(bones, COAT, 6, 6, COAT_SHADE, 117);
+    scene.core.stroke_polyline(bones, COAT, 6, 6, COAT, 117);
 
     // The mane lies along the neck's upper side.
+    const Vec2 way = bones[2] - bones[0];
+    const Vec2 aside = Vec2{way.y, -way.x} * (2.5F * seat.facing / length(way));
     std::array<Vec2, 5> mane;
     for (size_t i = 0; i < mane.size(); ++i) {
         const size_t bone = std::min(i / 2, size_t{1});
         const float part = i == 4 ? 1 : 0.5F * static_cast<float>(i % 2);
-        mane[i] = mix(bones[bone], bones[bone + 1], part) + Vec2{-2.5F * seat.facing, -1.5F};
+        mane[i] = mix(bones[bone], bones[bone + 1], part) + aside;
     }
     scene.core.stroke_polyline(mane, HAIR, 2, 2, HAIR_SHADE, 116);
 
@@ -140,8 +142,8 @@ void draw_mount(Scene& scene, const Seat& seat) {
 
 // --- The rider ---
 
-void draw_torch(Scene& scene, Vec2 hand) {
-    const Vec2 flame = hand + Vec2{0, -7};
+void draw_torch(Scene& scene, Vec2 hand, float facing) {
+    const Vec2 flame = hand + Vec2{2 * facing, -8};
     draw_stroke(scene, 0x5C3A1E, 112, hand, flame);
     draw_embers(scene, flame.x, flame.y, 0.45F, 111);
     add_light(scene, Lamp::RulerTorch, flame.x, flame.y);
@@ -168,7 +170,7 @@ void draw_rider(Scene& scene, const Seat& seat) {
     scene.core.draw_rod(SLEEVE, 1, 112, elbow.x, elbow.y, hand.x, hand.y);
     const bool eats = kingdom.monarch.gait == MountGait::Eat;
     draw_stroke(scene, 0x3A2414, 114, hand, eats ? seat.at(12, 0) : seat.at(14, -12)); // the reins
-    if (is_dusky(kingdom.clock)) draw_torch(scene, hand);
+    if (is_dusky(kingdom.clock)) draw_torch(scene, hand, seat.facing);
 }
 
 // Around a mount that has just eaten and doesn't tire.

@@ -357,7 +357,7 @@ void draw_deer(Scene& scene, const Animal& animal) {
     const BlitOptions options{.flip = animal.facing < 0, .layer = 132};
     const float bob = runs ? std::fabs(std::sin(STRIDE * animal.age)) : 0;
     const bool grazes = !runs && std::sin(0.7F * animal.age) > 0;
-    const float head_y = runs ? BELLY - 4 - bob : grazes ? BELLY + 4 : BELLY - 3;
+    const float head_y = runs ? BELLY - 4 - bob : grazes ? BELLY + 1 : BELLY - 3;
     draw_sprite(scene, scene.art[Sprite::DeerBody], animal.x, BELLY - bob, options);
     draw_sprite(scene, scene.art[Sprite::DeerHead], animal.x + 6 * facing, head_y, options);
     for (const Leg& leg : LEGS) {
