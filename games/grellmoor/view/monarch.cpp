@@ -71,7 +71,7 @@ constexpr std::array<MountLeg, 4> LEGS = {{
     {8.5F, true, true, 0.75F, 0.62F},
 }};
 
-// Where the hoof wants to be.
+// Where the hoof wants to be. It treads at its beat, stays down while it moves back, and is lifted ahead.
 Vec2 hoof_target(const Monarch& monarch, const Seat& seat, const MountLeg& leg, Vec2 hip) {
     const Vec2 ground{seat.pivot.x + (leg.ahead - HIND) * seat.facing, GROUND_Y - 0.5F};
     const bool gallops = monarch.gait == MountGait::Gallop;
@@ -79,7 +79,7 @@ Vec2 hoof_target(const Monarch& monarch, const Seat& seat, const MountLeg& leg, 
         const float turn = 2 * PI * (monarch.stride_phase - (gallops ? leg.gallop_beat : leg.walk_beat));
         const float reach = gallops ? 6.5F : 3.5F;
         const float raise = gallops ? 4.5F : 2.0F;
-        return ground + Vec2{reach * std::cos(turn) * seat.facing, raise * std::fmin(std::sin(-turn), 0.0F)};
+        return ground + Vec2{reach * std::cos(turn) * seat.facing, raise * std::fmin(std::sin(turn), 0.0F)};
     }
     if (monarch.gait == MountGait::Rear && leg.fore) {
         const float lifted = std::fmin(-5 * seat.tilt, 1.0F);
