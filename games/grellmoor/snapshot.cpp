@@ -371,14 +371,18 @@ bool task_fits(const Kingdom& kingdom, const SubjectTask& task) {
 bool makes_sense(const Kingdom& kingdom) {
     constexpr uint32_t MAX_PRICE = 9;
     constexpr uint32_t MAX_PURSE = 999; // a blow scatters a share of it coin by coin
-    const std::optional<RingTarget>& ring = kingdom.ring.target;
-    return keep_fits(kingdom) && kingdom.stalls.size() == 3 && kingdom.monarch.coins <= MAX_PURSE &&
-           (!ring || (ring->price <= MAX_PRICE && site_exists(kingdom, ring->site))) &&
-           fits(kingdom.farm.build, Structure::Farm) && std::ranges::all_of(kingdom.walls, wall_fits) &&
-           std::ranges::all_of(kingdom.towers, [](const Tower& tower) { return fits(tower.build, Structure::Tower); }) &&
-           std::ranges::all_of(kingdom.trees, [](const Tree& tree) { return tree.art < TREE_ART_COUNT; }) &&
-           std::ranges::all_of(kingdom.subjects,
-                               [&](const Subject& subject) { return task_fits(kingdom, subject.task); });
+    const auto ring_fits = [&](const RingTarget& ring) {
+        return ring.price <= MAX_PRICE && site_exists(kingdom, ring.site);
+    };
+    const auto tower_fits = [](const Tower& tower) { return fits(tower.build, Structure::Tower); };
+    const auto tree_fits = [](const Tree& tree) { return tree.art < TREE_ART_COUNT; };
+    const auto subject_fits = [&](const Subject& subject) { return task_fits(kingdom, subject.task); };
+
+    return kingdom.monarch.coins <= MAX_PURSE && (!kingdom.ring.target || ring_fits(*kingdom.ring.target)) &&
+           keep_fits(kingdom) && std::ranges::all_of(kingdom.walls, wall_fits) &&
+           std::ranges::all_of(kingdom.towers, tower_fits) && kingdom.stalls.size() == 3 &&
+           std::ranges::all_of(kingdom.trees, tree_fits) && fits(kingdom.farm.build, Structure::Farm) &&
+           std::ranges::all_of(kingdom.subjects, subject_fits);
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "games/grellmoor/view/view.h"
 
+#include "engine/base/number.h"
+
 #include <algorithm>
 #include <numbers>
 
@@ -160,7 +162,8 @@ int32_t camera_column(const Kingdom& kingdom) {
 
 // The engine takes only so many: the nearest to the middle of the screen.
 void hand_over_lights(Scene& scene) {
-    std::ranges::stable_sort(scene.lights, {}, [&scene](const PointLight& light) { return scene.from_centre(light.x); });
+    const auto distance = [&scene](const PointLight& light) { return scene.from_centre(light.x); };
+    std::ranges::stable_sort(scene.lights, {}, distance);
     const size_t count = std::min(scene.lights.size(), MAX_LIGHTS);
     scene.core.lights.assign(scene.lights.begin(), scene.lights.begin() + static_cast<std::ptrdiff_t>(count));
 }
