@@ -3,7 +3,7 @@
 #include "engine/base/number.h"
 #include "engine/render/math.h"
 #include "engine/stack_engine/ground.h"
-#include "engine/stack_engine/span.h"
+#include "engine/stack_engine/slices.h"
 #include "engine/stack_engine/tint.h"
 
 #include <algorithm>
@@ -38,28 +38,22 @@ void BakeTarget::resize(uint32_t new_width, uint32_t new_height) {
 
 namespace {
 
+using namespace stack_engine;
+
 constexpr float GLOW_VISIBLE = 0.08F; // of StackLight::glow: lamps shine
 constexpr float HALO_VISIBLE = 0.15F; // and light up what is beside them
 
 // How the model stands to the viewer and to the light.
-struct View {
-    const StackModel& model;
-    float cos = 1;
-    float sin = 0;
-    float pitch = 1;
-    float cx = 0; // the model's centre
-    float cy = 0;
+struct View : TurnedModel {
     Vec3 light{};       // in model space
     Vec3 half_vector{}; // between light and viewer: where gloss shines most
     Vec2 lean{};        // of the shadow, on the screen
 };
 
 View view_of(const StackModel& model, const StackLight& light, float yaw, float pitch, bool light_in_model) {
-    View view{.model = model, .cos = std::cos(yaw), .sin = std::sin(yaw), .pitch = pitch};
+    View view{TurnedModel(model, yaw, pitch)};
     const float c = view.cos;
     const float s = view.sin;
-    view.cx = (static_cast<float>(model.width) - 1.0F) / 2.0F;
-    view.cy = (static_cast<float>(model.depth) - 1.0F) / 2.0F;
     if (light_in_model) {
         view.light = {light.light_x, light.light_y, light.light_z};
         view.lean = {c * light.shadow_x - s * light.shadow_y, s * light.shadow_x + c * light.shadow_y};
@@ -73,67 +67,6 @@ View view_of(const StackModel& model, const StackLight& light, float yaw, float 
     const float size = std::fmax(length(sum), 0.001F);
     view.half_vector = {sum.x / size, sum.y / size, sum.z / size};
     return view;
-}
-
-// The part of the target that a slice can cover.
-struct PixelBox {
-    Span columns;
-    Span rows;
-};
-
-PixelBox box_of(const View& view, const SliceBounds& bounds, Vec2 origin, const BakeTarget& target) {
-    Vec2 least{INFINITY, INFINITY};
-    Vec2 most{-INFINITY, -INFINITY};
-    for (const int32_t x : {bounds.x_min, bounds.x_max + 1}) {
-        for (const int32_t y : {bounds.y_min, bounds.y_max + 1}) {
-            const float dx = static_cast<float>(x) - view.cx;
-            const float dy = static_cast<float>(y) - view.cy;
-            const Vec2 at{view.cos * dx - view.sin * dy, view.pitch * (view.sin * dx + view.cos * dy)};
-            least = {std::fmin(least.x, at.x), std::fmin(least.y, at.y)};
-            most = {std::fmax(most.x, at.x), std::fmax(most.y, at.y)};
-        }
-    }
-    const auto cut = [](float first, float last, uint32_t size) {
-        return Span{std::max(num::to_i32(std::floor(first) - 1.0F), 0),
-                    std::min(num::to_i32(std::ceil(last) + 1.0F), static_cast<int32_t>(size) - 1)};
-    };
-    return {cut(origin.x + least.x, origin.x + most.x, target.width),
-            cut(origin.y + least.y, origin.y + most.y, target.height)};
-}
-
-// Calls draw(pixel, voxel) for every pixel that is wanted and shows a solid voxel of the slice.
-template <class Wanted, class Draw>
-void for_each_solid_pixel(const View& view, uint32_t z, Vec2 origin, const BakeTarget& target, Wanted wanted,
-                          Draw draw) {
-    const StackModel& model = view.model;
-    const SliceBounds& bounds = model.slices[z];
-    if (bounds.empty) return;
-    const PixelBox box = box_of(view, bounds, origin, target);
-    const uint8_t* solid = model.solid.data();
-    const size_t slice = size_t{z} * model.layer_stride;
-    const float squash = std::fmax(view.pitch, 0.1F);
-    // The slice's edges in the terms of the two sums below.
-    const float left = static_cast<float>(bounds.x_min) - 0.5F - view.cx + view.cos * origin.x;
-    const float right = static_cast<float>(bounds.x_max) + 0.5F - view.cx + view.cos * origin.x;
-    const float front = static_cast<float>(bounds.y_min) - 0.5F - view.sin * origin.x;
-    const float back = static_cast<float>(bounds.y_max) + 0.5F - view.sin * origin.x;
-    for (int32_t py = box.rows.first; py <= box.rows.last; ++py) {
-        const float a = (static_cast<float>(py) - origin.y) / squash;
-        const float across = view.sin * a;
-        const float along = view.cy + view.cos * a;
-        const size_t row = static_cast<size_t>(py) * target.width;
-        const Span beside = narrowed(box.columns, view.cos, left - across, right - across);
-        const Span columns = narrowed(beside, -view.sin, front - along, back - along);
-        for (int32_t px = columns.first; px <= columns.last; ++px) {
-            if (!wanted(row + static_cast<size_t>(px))) continue;
-            const float u = static_cast<float>(px) - origin.x;
-            const auto x = static_cast<uint32_t>(num::round_to_i32(view.cx + view.cos * u + across));
-            const auto y = static_cast<uint32_t>(num::round_to_i32(along - view.sin * u));
-            if (x >= model.width || y >= model.depth) continue;
-            const size_t voxel = slice + size_t{y} * model.width + x;
-            if (solid[voxel]) draw(row + static_cast<size_t>(px), voxel);
-        }
-    }
 }
 
 void draw_cast_shadow(const View& view, float slice_step, const BakeInfo& info, BakeTarget& target) {

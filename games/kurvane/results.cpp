@@ -90,9 +90,9 @@ void draw_pit_buttons(const KurvaneDriftGame& game, Canvas& canvas) {
     for (uint32_t row = 0; row < choices.size(); ++row) {
         const bool chosen = row == game.pit_row;
         draw_button(canvas, x, 176, 77, 34, chosen, 240);
-        draw_text_within(canvas, x, 78, 182, choices[row].title,
-                         chosen ? colour::pixel(0xFF, 0xEE, 0x80) : colour::pixel(0xC0, 0xCC, 0xE4));
-        draw_text_within(canvas, x, 78, 195, choices[row].value, CYAN);
+        ui::draw_centred_text(canvas, x, 78, 182, choices[row].title,
+                              chosen ? colour::pixel(0xFF, 0xEE, 0x80) : colour::pixel(0xC0, 0xCC, 0xE4));
+        ui::draw_centred_text(canvas, x, 78, 195, choices[row].value, CYAN);
         x += 81;
     }
 }
@@ -119,7 +119,7 @@ ResultLook look_of(const Race& race) {
 
 // In the middle of the big panel.
 void draw_centred(Canvas& canvas, int y, std::string_view text, uint32_t colour) {
-    draw_text_within(canvas, 12, 337, y, text, colour);
+    ui::draw_centred_text(canvas, 12, 337, y, text, colour);
 }
 
 void draw_confetti(Canvas& canvas, float clock) {
@@ -217,8 +217,8 @@ void draw_choices(const KurvaneDriftGame& game, Canvas& canvas) {
     for (uint32_t row = 0; row < labels.size(); ++row) {
         const bool chosen = row == game.results_row;
         draw_button(canvas, x, 204, 102, 30, chosen, 242);
-        draw_text_within(canvas, x, 103, 215, labels[row],
-                         chosen ? colour::pixel(0xFF, 0xF8, 0xBA) : colour::pixel(0xBA, 0xC6, 0xE0));
+        ui::draw_centred_text(canvas, x, 103, 215, labels[row],
+                              chosen ? colour::pixel(0xFF, 0xF8, 0xBA) : colour::pixel(0xBA, 0xC6, 0xE0));
         x += 107;
     }
 }

@@ -26,8 +26,8 @@ std::string stage_unlock_text(uint32_t stage);
 
 // Translucent, with gold studs in its corners; `alpha` of 256.
 void draw_hud_panel(Canvas& canvas, int x, int y, int w, int h, uint32_t border, uint32_t alpha);
-// In the middle of the columns from x to x + w.
-void draw_text_within(Canvas& canvas, int x, int w, int y, std::string_view text, uint32_t colour);
+// With the middle of the text in that column.
+void draw_text_around(Canvas& canvas, int column, int y, std::string_view text, uint32_t colour);
 // A text with a panel around it in the middle of the screen, `margin` wider on both sides, its top at y.
 void draw_banner(Canvas& canvas, int y, std::string_view text, int margin, uint32_t border, uint32_t alpha,
                  uint32_t colour);

@@ -13,6 +13,9 @@ namespace kurvane_drift {
 // Without `full` all is left out that belongs to a running race: the menus stand over the scenery alone (view.cpp).
 void draw_race_world(const KurvaneDriftGame& game, Canvas& canvas, bool full);
 
+// An ellipse of single dots, the first of them `angle` radians around it (view.cpp).
+void draw_dotted_ring(Canvas& canvas, int x, int y, float rx, float ry, uint32_t dots, float angle, uint32_t colour);
+
 // --- Bridges and flyovers stand above the ground plane (road_view.cpp) ---
 
 inline constexpr float ELEVATED_HEIGHT = 2.2F; // what is higher counts as elevated
