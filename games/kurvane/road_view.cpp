@@ -95,12 +95,13 @@ Vec2 road_point(const StackCamera& camera, const TrackSample& sample, float side
 }
 
 void draw_post(const StackCamera& camera, Canvas& canvas, const TrackSample& sample, float side, uint32_t colour) {
-    const Vec2 top = road_point(camera, sample, side, -2);
-    const float foot = top.y + sample.z - 2;
-    if (top.x < -20 || top.x > 380 || foot < -20 || top.y > 300) return;
-    const Span columns = stack_engine::visible(num::round_to_i32(top.x), 3, FRAME_WIDTH);
-    const int32_t last_row = std::min(num::round_to_i32(foot), FRAME_HEIGHT - 1);
-    for (int32_t y = std::max(num::round_to_i32(top.y), 0); y <= last_row; ++y) {
+    const Vec2 place = sample.side_point(side);
+    const Vec2 foot = camera.project(place.x, place.y);
+    const float top = foot.y - (sample.z - 2);
+    if (foot.x < -20 || foot.x > 380 || foot.y < -20 || top > 300) return;
+    const Span columns = stack_engine::visible(num::round_to_i32(foot.x), 3, FRAME_WIDTH);
+    const int32_t last_row = std::min(num::round_to_i32(foot.y), FRAME_HEIGHT - 1);
+    for (int32_t y = std::max(num::round_to_i32(top), 0); y <= last_row; ++y) {
         for (int32_t x = columns.first; x <= columns.last; ++x) {
             const bool is_edge = x == columns.first || x == columns.last;
             canvas.at(x, y) = is_edge ? tint::dimmed(colour, 170) : colour;

@@ -17,6 +17,19 @@ using stack_engine::rounded;
 using stack_engine::ScreenPoint;
 using stack_engine::set_pixel;
 
+namespace {
+
+const BakedSprite& sprite_of(const std::vector<RotationSet>& sprites, size_t set, float facing) {
+    if (set >= sprites.size() || sprites[set].frames.empty()) stop_program("race view: a sprite was never baked");
+    return sprites[set].facing(facing);
+}
+
+} // namespace
+
+const BakedSprite& kurvane_drift::car_sprite(const KurvaneDriftGame& game, uint32_t car, float angle) {
+    return sprite_of(game.car_sprites, car, angle);
+}
+
 void kurvane_drift::draw_dotted_ring(Canvas& canvas, int x, int y, float rx, float ry, uint32_t dots, float angle,
                                      uint32_t colour) {
     for (uint32_t i = 0; i < dots; ++i) {
@@ -143,10 +156,6 @@ struct DrawLists {
     std::vector<RaceDrawItem> elevated; // drawn over the bridges
 };
 
-const BakedSprite& sprite_of(const std::vector<RotationSet>& sprites, size_t set, float facing) {
-    if (set >= sprites.size() || sprites[set].frames.empty()) stop_program("race view: a sprite was never baked");
-    return sprites[set].facing(facing);
-}
 const BakedSprite& sprite_of(const KurvaneDriftGame& game, TrackPropKind kind, float angle) {
     return sprite_of(game.scenery_sprites, static_cast<size_t>(kind), game.camera.yaw + angle);
 }
@@ -209,7 +218,7 @@ void add_cars(const KurvaneDriftGame& game, DrawLists& lists) {
         if (!Reach{-44, 404, -44, 332}.holds(at)) continue;
         const float facing = game.camera.yaw + car->heading + car->drift_angle + math::PI / 2;
         auto& list = is_on_bridge(game, *car) ? lists.elevated : lists.ground;
-        list.push_back({ground.y, rounded(at), &sprite_of(game.car_sprites, car->car, facing), car, false});
+        list.push_back({ground.y, rounded(at), &car_sprite(game, car->car, facing), car, false});
     }
 }
 

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 
+struct BakedSprite;
 struct KurvaneDriftGame;
 
 namespace kurvane_drift {
@@ -13,6 +14,8 @@ namespace kurvane_drift {
 // Without `full` all is left out that belongs to a running race: the menus stand over the scenery alone (view.cpp).
 void draw_race_world(const KurvaneDriftGame& game, Canvas& canvas, bool full);
 
+// A car of the car table, seen turned by an angle in radians (view.cpp).
+const BakedSprite& car_sprite(const KurvaneDriftGame& game, uint32_t car, float angle);
 // An ellipse of single dots, the first of them `angle` radians around it (view.cpp).
 void draw_dotted_ring(Canvas& canvas, int x, int y, float rx, float ry, uint32_t dots, float angle, uint32_t colour);
 
