@@ -1,7 +1,7 @@
 // The upgrade shop, and the X-ray of the car in it: what a part makes better is lit up inside the car.
 #include "games/kurvane/screens.h"
 
-#include "engine/render/math.h"
+#include "engine/base/result.h"
 #include "engine/stack_engine/plot.h"
 #include "engine/stack_engine/slices.h"
 #include "engine/stack_engine/tint.h"
@@ -243,6 +243,7 @@ void draw_shop(const KurvaneDriftGame& game, Canvas& canvas) {
 } // namespace
 
 void kurvane_drift::draw_garage(KurvaneDriftGame& game, Canvas& canvas) {
+    if (game.garage_part >= UPGRADES.size()) stop_program("garage: there is no such part");
     const CarSpec& car = CAR_TABLE[game.selected_car()];
     const uint32_t colour = UPGRADES[game.garage_part].colour;
     draw_race_world(game, canvas, false);
