@@ -299,7 +299,9 @@ void draw_play_button(RenderContext& context, const PropLook&) {
     draw_kit_parts(context, {ball(RED, {0, 0, 1.2F}, 1.5F, Gloss)});
     for (float i = 0; i < 6; ++i) {
         const float step = 0.16F * i;
-        draw_kit_parts(context, {box(OFF_WHITE, {-0.4F + step, 1.3F, 0.3F + step}, {-0.25F + step, 1.5F, 2.1F - step})});
+        const Vec3 low = {-0.4F + step, 1.3F, 0.3F + step};
+        const Vec3 high = {-0.25F + step, 1.5F, 2.1F - step};
+        draw_kit_parts(context, {box(OFF_WHITE, low, high)});
     }
 }
 
