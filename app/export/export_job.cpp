@@ -1,0 +1,209 @@
+#include "app/export/export_job.h"
+
+#include "app/export/gif.h"
+#include "app/export/tag_chip.h"
+#include "engine/base/core_worker.h"
+#include "engine/base/file.h"
+#include "engine/base/number.h"
+#include "engine/base/text.h"
+#include "engine/cart/cart_game.h"
+#include "engine/cart/read/fields.h"
+#include "engine/codec/png_enc.h"
+#include "engine/render/math.h"
+#include "engine/render/render_context.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace zumlet {
+
+namespace {
+
+using Pixels = std::vector<uint32_t>;
+
+// A loop that plays for its pictures.
+class Stage {
+public:
+    explicit Stage(const CartRecord& record) : game_(record) { game_.reset(context_); }
+
+    void advance(float seconds) { game_.advance_and_render(context_, seconds); }
+    Canvas picture() {
+        game_.render(context_);
+        Canvas frame = context_.frame_colour;
+        for (uint32_t& pixel : frame) pixel |= colour::OPAQUE;
+        return frame;
+    }
+
+private:
+    RenderContext context_{0, 1.3F, -0.12F};
+    CartGame game_;
+};
+
+// --- Still pictures ---
+
+struct Picture {
+    uint32_t width;
+    uint32_t height;
+    Pixels pixels;
+};
+
+// The most frequent colour along the frame's border; among equals the one met last.
+uint32_t border_colour(const Canvas& frame) {
+    std::vector<std::pair<uint32_t, int>> counts;
+    const auto count = [&](int x, int y) {
+        const auto found = std::ranges::find(counts, frame.at(x, y), &std::pair<uint32_t, int>::first);
+        if (found != counts.end()) {
+            ++found->second;
+        } else {
+            counts.emplace_back(frame.at(x, y), 1);
+        }
+    };
+    for (int x = 0; x < FRAME_WIDTH; ++x) {
+        count(x, 0);
+        count(x, FRAME_HEIGHT - 1);
+    }
+    for (int y = 0; y < FRAME_HEIGHT; ++y) {
+        count(0, y);
+        count(FRAME_WIDTH - 1, y);
+    }
+    return std::ranges::max_element(counts.rbegin(), counts.rend(), {}, &std::pair<uint32_t, int>::second)->first;
+}
+
+// The frame, with a border where the screen has room for more; the scene sits a little below the middle.
+Picture widened(const Canvas& frame, uint32_t width, uint32_t height) {
+    Picture canvas{width, height, Pixels(size_t{width} * height, border_colour(frame))};
+    const size_t left = (width - FRAME_WIDTH) / 2;
+    const size_t top = size_t{11} * (height - FRAME_HEIGHT) / 20;
+    for (size_t y = 0; y < FRAME_HEIGHT; ++y) {
+        const uint32_t* row = frame.data() + y * FRAME_WIDTH;
+        std::copy(row, row + FRAME_WIDTH, canvas.pixels.data() + (top + y) * width + left);
+    }
+    return canvas;
+}
+
+// Enlarged by a whole number, and cut to the size around the centre.
+Picture enlarged(const Picture& canvas, uint32_t scale, ScreenSize size) {
+    const uint32_t left = (scale * canvas.width - size.width) / 2;
+    const uint32_t top = (scale * canvas.height - size.height) / 2;
+    Picture out{size.width, size.height, {}};
+    out.pixels.reserve(size_t{size.width} * size.height);
+    for (uint32_t y = 0; y < size.height; ++y) {
+        const uint32_t* row = canvas.pixels.data() + size_t{(y + top) / scale} * canvas.width;
+        for (uint32_t x = 0; x < size.width; ++x) out.pixels.push_back(row[(x + left) / scale]);
+    }
+    return out;
+}
+
+Canvas render_still(const CartRecord& record) {
+    Stage stage(record);
+    for (int step = 0; step < 16; ++step) stage.advance(0.05F);
+    return stage.picture();
+}
+
+Picture make_picture(const ExportJob& job) {
+    const auto [width, height] = job.screen;
+    const uint32_t scale = std::max(std::min(width / FRAME_WIDTH, height / FRAME_HEIGHT), 1U);
+    const auto needed = [scale](uint32_t size, int at_least) {
+        return std::max((size + scale - 1) / scale, static_cast<uint32_t>(at_least));
+    };
+    const Canvas frame = render_still(job.record);
+    Picture canvas = widened(frame, needed(width, FRAME_WIDTH), needed(height, FRAME_HEIGHT));
+    wallpaper::draw_tag_chip(frame, canvas.pixels, canvas.width, job.tag);
+    return enlarged(canvas, scale, job.screen);
+}
+
+// --- Loops ---
+
+constexpr uint32_t LOOP_FRAMES = 60;
+
+// `part` of the pixels become those of the other frame, in a dither pattern.
+void dissolve(Pixels& frame, const Pixels& other, float part) {
+    for (size_t i = 0; i < frame.size(); ++i) {
+        const uint8_t threshold = math::BAYER[i / FRAME_WIDTH % 4][i % FRAME_WIDTH % 4];
+        if (part > (static_cast<float>(threshold) + 0.5F) / 16) frame[i] = other[i];
+    }
+}
+
+// The last frames dissolve into those that came just before the first, so that the loop closes.
+std::vector<Pixels> render_loop(const CartRecord& record) {
+    const float step = num::clamp(record.loop_secs, 2.5F, 8.0F) / LOOP_FRAMES;
+    const uint32_t blended = num::clamp(num::to_u32(std::round(0.14F / step)), 1U, 15U);
+    const uint32_t warm_up = std::max(num::to_u32(std::round(0.8F / step)), 4U);
+
+    Stage stage(record);
+    const auto next_frame = [&] {
+        stage.advance(step);
+        const Canvas frame = stage.picture();
+        return Pixels(frame.begin(), frame.end());
+    };
+    for (uint32_t i = blended; i < warm_up; ++i) stage.advance(step);
+    std::vector<Pixels> before;
+    for (uint32_t i = 0; i < blended; ++i) before.push_back(next_frame());
+
+    std::vector<Pixels> frames;
+    frames.reserve(LOOP_FRAMES);
+    for (uint32_t i = 0; i < LOOP_FRAMES; ++i) {
+        frames.push_back(next_frame());
+        if (i < LOOP_FRAMES - blended) continue;
+        const uint32_t place = i - (LOOP_FRAMES - blended);
+        dissolve(frames.back(), before[place], static_cast<float>(place + 1) / static_cast<float>(blended + 1));
+    }
+    return frames;
+}
+
+// Hundredths of a second.
+uint16_t frame_delay(float loop_secs) {
+    return num::clamp(num::to<uint16_t>(std::round(loop_secs * 100 / LOOP_FRAMES)), uint16_t{5}, uint16_t{10});
+}
+
+// --- Files ---
+
+struct ExportFile {
+    uint32_t width;
+    uint32_t height;
+    std::string_view extension;
+    std::string bytes;
+};
+
+ExportFile make_picture_file(const ExportJob& job) {
+    const Picture picture = make_picture(job);
+    return {picture.width, picture.height, "png",
+            png::encode_truecolor(picture.width, picture.height, picture.pixels, true)};
+}
+
+ExportFile make_loop_file(const ExportJob& job) {
+    std::vector<Pixels> frames = render_loop(job.record);
+    Canvas first;
+    std::ranges::copy(frames[0], first.begin());
+    for (Pixels& frame : frames) wallpaper::draw_tag_chip(first, frame, FRAME_WIDTH, job.tag);
+
+    const uint32_t scale = job.screen.width >= 2 * FRAME_WIDTH && job.screen.height >= 2 * FRAME_HEIGHT ? 2 : 1;
+    return {FRAME_WIDTH * scale, FRAME_HEIGHT * scale, "gif",
+            wallpaper::encode_gif(frames, FRAME_WIDTH, FRAME_HEIGHT, scale, frame_delay(job.record.loop_secs))};
+}
+
+ExportResult write_export(const ExportJob& job, const ExportFile& file) {
+    std::string name = text::format("Zumlet-{}-{}x{}.{}", cart::slug(job.record.title), file.width, file.height,
+                                    file.extension);
+    std::error_code error;
+    std::filesystem::create_directories(job.folder, error);
+    if (error) return std::unexpected(error.message());
+    std::filesystem::path path = job.folder / name;
+    TRY(file::write(path, file.bytes));
+    return FinishedExport{std::move(path), std::move(name)};
+}
+
+} // namespace
+
+void export_worker(ExportJob job, Sender<ExportResult> reply) noexcept {
+    try {
+        pixel_core::use_all_cores();
+        const ExportFile file = job.kind == ExportKind::Loop ? make_loop_file(job) : make_picture_file(job);
+        reply.send(write_export(job, file));
+    } catch (...) {
+        // The viewer finds the channel closed.
+    }
+}
+
+} // namespace zumlet

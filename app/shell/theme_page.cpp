@@ -1,0 +1,106 @@
+#include "app/shell/menu_sounds.h"
+#include "app/shell/screens.h"
+#include "engine/base/text.h"
+#include "engine/theme/catalogue.h"
+#include "engine/theme/install.h"
+#include "engine/theme/pellago/scene.h"
+#include "engine/ui/theme_browser.h"
+
+namespace app {
+
+namespace {
+
+constexpr MenuSound PREVIOUS{ToneWave::Triangle, 420, 560, 0.05F, 0.08F};
+constexpr MenuSound NEXT{ToneWave::Triangle, 560, 700, 0.05F, 0.08F};
+constexpr MenuSound COPIED{ToneWave::Square, 660, 990, 0.12F, 0.10F};
+constexpr MenuSound COPY_FAILED{ToneWave::Saw, 200, 120, 0.12F, 0.09F};
+
+void show_pack(App& app, uint32_t index) {
+    app.theme_page.pack_index = index;
+    app.theme_page.pack_message.clear();
+    refresh_theme_preview(app);
+}
+
+void leave(App& app) {
+    app.theme_page.pack_preview.reset();
+    reset_current_game(app);
+    app.mode = AppMode::Home;
+}
+
+void copy_pack(App& app) {
+    const ThemePackInfo& pack = app.theme_packs[app.theme_page.pack_index];
+    const Result<> copied = theme::install_theme_pack(pack, app.themes_dir);
+    if (copied) {
+        app.pack_installed = pack_installed_flags(app.themes_dir, app.theme_packs);
+        app.theme_page.pack_message = text::format("Copied to Themes/{}", pack.folder);
+    } else {
+        app.theme_page.pack_message = text::format("Copy failed: {}", copied.error());
+    }
+    menu_sounds::play(app.synth, copied ? COPIED : COPY_FAILED);
+}
+
+} // namespace
+
+std::vector<bool> pack_installed_flags(const file::fs::path& themes, std::span<const ThemePackInfo> packs) {
+    std::vector<bool> flags;
+    for (const ThemePackInfo& pack : packs) flags.push_back(theme::pack_has_config(themes, pack.folder));
+    return flags;
+}
+
+void refresh_theme_preview(App& app) {
+    const ThemePackInfo& pack = app.theme_packs[app.theme_page.pack_index];
+    app.theme_page.pack_preview.reset();
+    forget_shown_game(app);
+    if (pack.builtin) {
+        theme_pellago::render(app.ctx, BUILT_IN_THEMES[*pack.builtin]);
+    } else {
+        set_background(app, app.background); // the theme before may have left its own
+        app.theme_page.pack_preview = theme::load_pack_preview(pack, app.ctx.clear_colour);
+    }
+}
+
+void enter_theme_page(App& app) {
+    if (app.theme_packs.empty()) return;
+    app.pack_installed = pack_installed_flags(app.themes_dir, app.theme_packs);
+    const auto last = static_cast<uint32_t>(app.theme_packs.size() - 1);
+    show_pack(app, std::min(app.theme_page.pack_index, last)); // packs may have gone since
+    app.mode = AppMode::ThemePacks;
+}
+
+void update_theme_page(App& app, const Buttons& buttons, float dt) {
+    app.theme_page.theme_clock += dt;
+    const auto count = static_cast<uint32_t>(app.theme_packs.size());
+    const uint32_t index = app.theme_page.pack_index;
+    if (buttons.pressed(&HeldButtons::b)) {
+        leave(app);
+    } else if (buttons.pressed(&HeldButtons::left) || buttons.pressed(&HeldButtons::l1)) {
+        show_pack(app, (index + count - 1) % count);
+        menu_sounds::play(app.synth, PREVIOUS);
+    } else if (buttons.pressed(&HeldButtons::right) || buttons.pressed(&HeldButtons::r1)) {
+        show_pack(app, (index + 1) % count);
+        menu_sounds::play(app.synth, NEXT);
+    } else if (buttons.pressed(&HeldButtons::a)) {
+        copy_pack(app);
+    }
+}
+
+void draw_theme_page(App& app) {
+    const ThemePage& page = app.theme_page;
+    const ThemePackInfo& pack = app.theme_packs[page.pack_index];
+    if (pack.builtin) {
+        const ThemeDef& theme = BUILT_IN_THEMES[*pack.builtin];
+        theme_pellago::redraw_animated(app.ctx, theme.scene_style, theme.particle_kind, page.theme_clock);
+    } else if (page.pack_preview) {
+        app.ctx.frame_colour = *page.pack_preview;
+    } else {
+        app.ctx.frame_colour.fill(app.ctx.clear_colour);
+    }
+    ui::draw_theme_pack_browser(app.ctx.frame_colour, pack,
+                                {.index = page.pack_index,
+                                 .count = static_cast<uint32_t>(app.theme_packs.size()),
+                                 .active = app.active_theme == pack.folder,
+                                 .installed = app.pack_installed[page.pack_index],
+                                 .message = page.pack_message});
+}
+
+} // namespace app
