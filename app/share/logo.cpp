@@ -40,14 +40,15 @@ const LogoSheet& sheet() {
 
 void draw(Canvas& canvas, uint32_t x, uint32_t y, float seconds, uint32_t size, uint32_t variant) {
     const LogoSheet& source = sheet();
-    const uint32_t frame = num::to_u32(std::fmod(num::floor(std::fmax(seconds, 0.0F) * FRAMES_PER_SECOND), FRAMES));
+    const uint32_t frame = num::to_u32(std::fmax(seconds, 0.0F) * FRAMES_PER_SECOND) % FRAMES;
     const uint32_t* cell = source.pixels.data() + size_t{variant % VARIANTS} * CELL * source.width + frame * CELL;
     const auto cell_pixel = [size](uint32_t i) { return std::min((CELL * i + CELL / 2) / size, CELL - 1); };
-    for (uint32_t row = 0; row < size && y + row < FRAME_HEIGHT; ++row) {
+    for (uint32_t row = 0; row < size; ++row) {
         const uint32_t* pixels = cell + size_t{cell_pixel(row)} * source.width;
-        for (uint32_t column = 0; column < size && x + column < FRAME_WIDTH; ++column) {
+        for (uint32_t column = 0; column < size; ++column) {
             const uint32_t pixel = pixels[cell_pixel(column)];
-            if (pixel != 0) canvas.at(static_cast<int>(x + column), static_cast<int>(y + row)) = pixel;
+            const int left = static_cast<int>(x + column), top = static_cast<int>(y + row);
+            if (pixel != 0 && inside_frame(left, top)) canvas.at(left, top) = pixel;
         }
     }
 }
