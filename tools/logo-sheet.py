@@ -6,6 +6,7 @@
 import math
 import struct
 import sys
+import textwrap
 import zlib
 
 CELL, FRAMES = 64, 24
@@ -93,7 +94,8 @@ PLANETS = [
                       cloud=(246, 244, 236)),
          clouds=[(52, 100), (-4, 170), (48, 262), (-8, 345)]),
     dict(radius=18, lands=[(30, 20, 46), (-20, 100, 40), (30, 170, 38), (-10, 240, 44), (40, 300, 34)],
-         things=[(tower, 34, 20), (house, 14, 60), (house, 20, 170), (tower, 6, 240), (house, 32, 295), (tree, 46, 110)],
+         things=[(tower, 34, 20), (house, 14, 60), (house, 20, 170), (tower, 6, 240), (house, 32, 295),
+                 (tree, 46, 110)],
          colours=dict(sea=(64, 150, 146), land=(226, 168, 96), shore=(186, 110, 72), leaves=(92, 138, 84),
                       trunk=(112, 80, 54), wall=(246, 220, 178), roof=(122, 84, 132), lamp=(255, 236, 150),
                       ring=(236, 206, 150)),
@@ -247,8 +249,8 @@ def packed(data):
     return packer.compress(data) + packer.flush()
 
 
-def rows_of(items, length):
-    return ["    " + " ".join(items[i:i + length]) for i in range(0, len(items), length)]
+def rows_of(items):
+    return textwrap.wrap(" ".join(items), 120, initial_indent="    ", subsequent_indent="    ")
 
 
 def source_text(sheet):
@@ -259,8 +261,8 @@ def source_text(sheet):
     table = ["0x%02X%02X%02X," % colour for colour in [(0, 0, 0)] + colours]
     lines = ["// Drawn by tools/logo-sheet.py.", '#include "app/share/logo.h"', "", "#include <array>", "",
              "namespace logo {", "", "namespace {", "",
-             "constexpr std::array<uint32_t, 256> COLOURS = {", *rows_of(table, 11), "};", "",
-             "constexpr uint8_t PACKED[] = {", *rows_of(["%d," % byte for byte in data], 24), "};", "",
+             "constexpr std::array<uint32_t, 256> COLOURS = {", *rows_of(table), "};", "",
+             "constexpr uint8_t PACKED[] = {", *rows_of("%d," % byte for byte in data), "};", "",
              "} // namespace", "", "const std::span<const uint8_t> PACKED_SHEET = PACKED;",
              "const std::span<const uint32_t> SHEET_COLOURS = COLOURS;", "", "} // namespace logo", ""]
     return "\n".join(lines)

@@ -160,8 +160,8 @@ bool ZumletViewer::update(RenderContext& context, const Buttons& buttons, Synth&
     poll_job(*this);
     poll_host(*this);
 
-    const bool touched = std::ranges::any_of(BUTTON_NAMES, [&](const NamedButton& b) { return buttons.held.*b.button; });
-    idle = touched ? 0 : idle + dt;
+    const auto is_held = [&](const NamedButton& named) { return buttons.held.*named.button; };
+    idle = std::ranges::any_of(BUTTON_NAMES, is_held) ? 0 : idle + dt;
     if (idle > 4 && !is_exporting(*this)) status.clear();
 
     const auto pressed = [&](Button button) { return buttons.pressed(button); };
