@@ -11,8 +11,7 @@ constexpr std::string_view LANTERN_QUAY = R"JSON({
 "loop_secs": 6,
 "scene": {
   "camera": {"origin": [180, 168], "scale": 13.4},
-  "paper": [70, 62, 104],
-  "paper_bottom": [214, 128, 108],
+  "paper": [104, 80, 116],
   "palette": {"lamp": [255, 214, 120], "cord": [52, 40, 52], "sail": [236, 190, 150], "wood": [122, 78, 62]},
   "materials": {
     "sea": {"color": [62, 84, 130], "alt": [88, 112, 158], "pattern": "water"},
@@ -103,8 +102,7 @@ constexpr std::string_view RAIN_TERRACE = R"JSON({
 "loop_secs": 4,
 "scene": {
   "camera": {"origin": [180, 166], "scale": 15},
-  "paper": [112, 130, 138],
-  "paper_bottom": [172, 184, 178],
+  "paper": [146, 162, 164],
   "palette": {"lamp": [255, 220, 140], "rain": [206, 222, 226], "ripple": [186, 206, 210], "wood": [104, 78, 62],
               "tea": [82, 122, 104], "fern": [72, 112, 78]},
   "materials": {
@@ -187,8 +185,7 @@ constexpr std::string_view MEADOW_MILL = R"JSON({
 "loop_secs": 8,
 "scene": {
   "camera": {"origin": [180, 176], "scale": 13.4},
-  "paper": [150, 204, 222],
-  "paper_bottom": [246, 236, 200],
+  "paper": [178, 218, 226],
   "palette": {"wood": [124, 88, 62], "sail": [246, 234, 208], "cloud": [250, 250, 246], "wheat": [232, 190, 92],
               "rope": [96, 74, 60], "wool": [240, 234, 222], "poppy": [214, 84, 66]},
   "materials": {
@@ -266,7 +263,7 @@ function sheep(x, y, yaw, hop)
 end
 
 function draw(t)
-  sails(cyc(1) / 4 * 2)
+  sails(cyc(1) / 2)
   for i = 0, 3 do
     local f = follow(run, 1, i * 0.13)
     sheep(f.x, f.y, f.yaw, 0.12 * math.abs(wave(4, i * 0.2)))
@@ -275,9 +272,13 @@ function draw(t)
   creature('dog', d.x, d.y, 0, d.yaw, {color = {150, 96, 62}, moving = true, n = 8})
   figure(-5, 3.9, 0.1, 1.2, {shirt = {92, 128, 160}, crouch = 0.4, arm_l = 0.4 * wave(1)})
   for i = 0, 2 do
-    -- along the horizon, from one side of the picture to the other
-    local x, z = -24 + 24 * ((t + i * 0.35) % 1), i * 1.3
-    for k = -1, 1 do ball(x + 0.8 * k, -24 - x - 0.8 * k, z - 0.2 * k * k, 1 - 0.3 * k * k, 'cloud', {fly = true}) end
+    -- along the horizon; they grow out of nothing and go there again
+    local u = (t + i * 0.35) % 1
+    local x, z, size = -20 + 16 * u, i * 1.3, smooth(8 * math.min(u, 1 - u))
+    for k = -1, 1 do
+      local d = 0.8 * k * size
+      ball(x + d, -24 - x - d, z - 0.2 * k * k, size * (1 - 0.3 * k * k), 'cloud', {fly = true})
+    end
   end
 end
 "}
@@ -291,8 +292,7 @@ constexpr std::string_view NIGHT_TRAM = R"JSON({
 "loop_secs": 8,
 "scene": {
   "camera": {"origin": [180, 172], "scale": 13},
-  "paper": [24, 26, 52],
-  "paper_bottom": [66, 54, 96],
+  "paper": [36, 34, 66],
   "palette": {"lamp": [255, 222, 150], "wire": [58, 58, 86], "steel": [120, 124, 144], "star": [250, 244, 214],
               "red": [186, 66, 70], "cream": [240, 222, 182], "dark": [44, 42, 64], "snow": [226, 230, 244]},
   "materials": {
