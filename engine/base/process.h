@@ -9,11 +9,14 @@
 #include "engine/base/result.h"
 
 #include <array>
+#include <cstdint>
 #include <filesystem>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
+#include <vector>
+
+#include <sys/types.h>
 
 struct ExitStatus {
     int code = 0;   // of a program that ended by itself
@@ -29,7 +32,7 @@ public:
 
     // `program` is a path; a bare name is looked for in PATH. Fails with the system's error text. From the first start
     // on, this program ignores SIGPIPE; the one started has its usual effect back.
-    static Result<Process> start(const std::filesystem::path& program, std::span<const std::string> arguments,
+    static Result<Process> start(const std::filesystem::path& program, const std::vector<std::string>& arguments,
                                  Output output = Output::Read);
 
     Process(Process&& other) noexcept;
@@ -42,13 +45,22 @@ public:
     std::string read_output();
     std::string read_errors();
 
-    // Nothing while it runs.
+    // Nothing while it runs. Once it has ended, the status is told one time.
     Result<std::optional<ExitStatus>> poll();
+    // Closes its standard input first.
     Result<ExitStatus> wait();
 
 private:
     Process() = default;
+    Result<std::optional<ExitStatus>> reap(int options);
 
-    int pid_ = -1;                               // -1 once it was waited for
+    pid_t pid_ = -1;                            // -1 once it was waited for
     std::array<int, 3> streams_ = {-1, -1, -1}; // our ends of its standard input, output and error
 };
+
+// The start alone, for a program that needs other streams, and that the caller waits for. The streams become its
+// standard input, output and error; -1 stands for /dev/null. The leader of a process group can be ended together with
+// all that it starts. The program may run on any core, whichever the calling thread is bound to.
+enum class ProcessGroup : uint8_t { Ours, Own };
+Result<pid_t> spawn_program(const std::filesystem::path& program, const std::vector<std::string>& arguments,
+                            const std::array<int, 3>& streams, ProcessGroup group = ProcessGroup::Ours);

@@ -1,5 +1,6 @@
 #include "runner/device/audio.h"
 
+#include "engine/base/process.h"
 #include "runner/device/thread.h"
 
 #include <algorithm>
@@ -13,7 +14,6 @@
 #include <utility>
 
 #include <fcntl.h>
-#include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -28,34 +28,6 @@ constexpr uint32_t MOST_FRAMES_AHEAD = 4096;
 constexpr int PIPE_SIZE = 4096; // bytes
 
 using Block = std::array<int16_t, size_t{2} * BLOCK_FRAMES>;
-
-// --- The bridge ---
-
-// With its sound on `input`, and in a process group of its own, so that nothing it starts outlives it. -1: it can't be
-// started.
-pid_t spawn_bridge(const std::filesystem::path& launcher, int input) {
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
-    posix_spawn_file_actions_addopen(&files, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
-
-    posix_spawnattr_t attributes;
-    posix_spawnattr_init(&attributes);
-    sigset_t usual;
-    sigemptyset(&usual);
-    sigaddset(&usual, SIGPIPE);
-    posix_spawnattr_setsigdefault(&attributes, &usual);
-    posix_spawnattr_setpgroup(&attributes, 0);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETPGROUP);
-
-    std::string name = launcher;
-    char* const arguments[] = {name.data(), nullptr};
-    pid_t child = -1;
-    const int error = ::posix_spawn(&child, name.c_str(), &files, &attributes, arguments, environ);
-    posix_spawnattr_destroy(&attributes);
-    posix_spawn_file_actions_destroy(&files);
-    return error == 0 ? child : -1;
-}
 
 // --- The thread ---
 
@@ -106,12 +78,11 @@ void report(const Period& period, std::chrono::duration<double> elapsed) {
 } // namespace
 
 AudioOutput start_audio(const std::filesystem::path& program_folder) {
-    std::signal(SIGPIPE, SIG_IGN); // a bridge that is gone shows as a failed write
     AudioOutput audio;
     int ends[2];
     if (program_folder.empty() || ::pipe2(ends, O_CLOEXEC) != 0) return audio;
-    // From a thread, because a program inherits the cores of the thread that starts it.
-    start_thread([&] { audio.child = spawn_bridge(program_folder / "keplow-audio.sh", ends[0]); }).join();
+    audio.child = spawn_program(program_folder / "keplow-audio.sh", {}, {ends[0], -1, STDERR_FILENO}, ProcessGroup::Own)
+                      .value_or(-1);
     ::close(ends[0]);
     if (audio.child < 0) {
         ::close(ends[1]);
