@@ -22,15 +22,15 @@ struct HttpHeader {
 struct HttpRequest {
     std::string method; // "GET", "POST" or "PUT"
     std::string url;
-    std::vector<HttpHeader> headers;  // in sending order
-    std::optional<std::string> body; // JSON
-    uint32_t max_time = 30;           // seconds for the whole transfer
+    std::vector<HttpHeader> headers = {}; // in sending order
+    std::optional<std::string> body = {};  // JSON
+    uint32_t max_time = 30;                // seconds for the whole transfer
 };
 
 struct HttpResponse {
     uint32_t status = 0; // 0 when curl reported none
-    std::string body;
-    std::string transfer_error; // why the transfer broke off behind the status; else empty
+    std::string body = {};
+    std::string transfer_error = {}; // why the transfer broke off behind the status; else empty
 };
 
 class HttpTransport {
@@ -68,5 +68,8 @@ namespace ai {
 
 // The folder of the identity, the AI settings, request bodies and certificates. It need not exist yet.
 std::filesystem::path ai_dir();
+// Every file there may hold a secret. This makes an empty one, in place of an older one, that only its owner may read;
+// whoever writes into it leaves it that way.
+Result<> create_private_file(const std::filesystem::path& path);
 
 } // namespace ai

@@ -41,10 +41,10 @@ private:
 
 struct ServerCall {
     std::string_view method = "GET";
-    std::string path; // begins with "/v1/"
-    std::optional<std::string> body;
-    bool bearer = true; // send the identity's secret, if it has one
-    uint32_t max_time = 30; // seconds
+    std::string path;                     // begins with "/v1/"
+    std::optional<std::string> body = {}; // JSON
+    bool bearer = true;                   // send the identity's secret, if it has one
+    uint32_t max_time = 30;               // seconds
 };
 
 // What the server answered, or a text that says why it didn't. Null stands for a body that is no JSON.

@@ -1,0 +1,185 @@
+#include "app/net/http.h"
+
+#include "engine/base/file.h"
+#include "engine/base/process.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::atomic<HttpTransport*> TRANSPORT = nullptr;
+std::atomic<uint32_t> REQUEST_COUNTER = 0;
+
+constexpr std::array<const char*, 5> CURL_PLACES = {"/mnt/SDCARD/.tmp_update/bin/curl", "/mnt/SDCARD/miyoo/app/curl",
+                                                    "/usr/bin/curl", "/bin/curl", "/usr/local/bin/curl"};
+
+bool is_file(const fs::path& path) {
+    std::error_code ignored;
+    return fs::is_regular_file(path, ignored);
+}
+
+std::optional<std::string> environment(const char* name) {
+    const char* value = std::getenv(name);
+    return value && text::is_utf8(value) ? std::optional<std::string>(value) : std::nullopt;
+}
+
+// --- One run of curl ---
+
+// Curl reads the body from a file of its own, however large it is.
+struct BodyFile {
+    fs::path path;
+
+    BodyFile() : path(ai::ai_dir() / text::format(".request-{}.json", REQUEST_COUNTER++)) {
+        std::error_code ignored; // writing the file will tell
+        fs::create_directories(ai::ai_dir(), ignored);
+    }
+    BodyFile(const BodyFile&) = delete;
+    BodyFile& operator=(const BodyFile&) = delete;
+    ~BodyFile() { ::unlink(path.c_str()); }
+
+    Result<> write(std::string_view body) const {
+        Result<> written = ai::create_private_file(path);
+        if (written) written = file::write(path, body);
+        if (!written) return fail("write request: {}", written.error());
+        return {};
+    }
+};
+
+std::string curl_settings(const HttpRequest& request, const fs::path& body_file) {
+    using http::quote_config_value;
+    std::string lines;
+    text::append(lines, "url = {}\n", quote_config_value(request.url));
+    text::append(lines, "request = {}\n", quote_config_value(request.method));
+    if (request.body) lines += "header = \"Content-Type: application/json\"\n";
+    for (const HttpHeader& header : request.headers) {
+        text::append(lines, "header = {}\n", quote_config_value(header.name + ": " + header.value));
+    }
+    if (request.body) text::append(lines, "data-binary = {}\n", quote_config_value("@" + body_file.string()));
+    text::append(lines, "max-time = {}\n", request.max_time);
+    lines += "connect-timeout = 20\n"
+             "silent\n"
+             "show-error\n"
+             "write-out = \"\\n%{http_code}\"\n";
+    if (const std::optional<fs::path> certificates = http::find_cacert()) {
+        text::append(lines, "cacert = {}\n", quote_config_value(certificates->string()));
+    }
+    return lines;
+}
+
+// The reply's body, and in a last line the status.
+HttpResponse read_response(std::string_view output) {
+    if (!text::is_utf8(output)) output = {};
+    const size_t line_end = output.rfind('\n');
+    const bool has_body = line_end != output.npos;
+    const std::string_view status = has_body ? output.substr(line_end + 1) : output;
+    const uint64_t code = text::read_u64(text::trim(status)).value_or(0);
+    return {.status = std::in_range<uint32_t>(code) ? static_cast<uint32_t>(code) : 0,
+            .body = std::string(has_body ? output.substr(0, line_end) : "")};
+}
+
+std::string shorten_error(std::string_view error, size_t count) {
+    const std::string_view start = text::first_chars(error, count);
+    return std::string(start) + (start.size() < error.size() ? ".." : "");
+}
+
+std::string explain_failure(std::string_view errors) {
+    const std::string_view error = text::is_utf8(errors) ? text::trim(errors) : "";
+    if (error.contains("certificate") || error.contains("SSL")) {
+        return text::format("TLS error: {} (add cacert.pem next to the app)", shorten_error(error, 80));
+    }
+    return text::format("Network error: {}", error.empty() ? "curl failed" : shorten_error(error, 100));
+}
+
+} // namespace
+
+Result<HttpResponse> CurlTransport::request(const HttpRequest& request) {
+    const std::optional<fs::path> program = http::find_curl();
+    if (!program) return fail("No curl found. Copy a static curl to the app's bin/ folder.");
+    const BodyFile body_file;
+    if (request.body) TRY(body_file.write(*request.body));
+
+    Result<Process> curl = Process::start(*program, {"-K", "-"});
+    if (!curl) return fail("start curl: {}", curl.error());
+    curl->send_input(curl_settings(request, body_file.path));
+    HttpResponse response = read_response(curl->read_output());
+    const std::string errors = curl->read_errors();
+    const ExitStatus status = TRY(curl->wait());
+
+    // A transfer that broke off may still have brought the status and a part of the body.
+    if (!status.success()) response.transfer_error = explain_failure(errors);
+    if (!status.success() && response.status == 0) return std::unexpected(response.transfer_error);
+    return response;
+}
+
+namespace http {
+
+HttpTransport& transport() {
+    if (!TRANSPORT) install_transport(std::make_unique<CurlTransport>());
+    return *TRANSPORT;
+}
+
+void install_transport(std::unique_ptr<HttpTransport> transport) {
+    HttpTransport* none = nullptr;
+    if (TRANSPORT.compare_exchange_strong(none, transport.get())) transport.release();
+}
+
+std::optional<fs::path> find_curl() {
+    std::vector<fs::path> places;
+    if (const fs::path folder = file::program_folder(); !folder.empty()) places = {folder / "bin/curl", folder / "curl"};
+    places.insert(places.end(), CURL_PLACES.begin(), CURL_PLACES.end());
+    if (const std::optional<std::string> folders = environment("PATH")) {
+        for (const std::string_view folder : text::split(*folders, ':')) places.push_back(fs::path(folder) / "curl");
+    }
+    const auto found = std::ranges::find_if(places, is_file);
+    return found != places.end() ? std::optional(*found) : std::nullopt;
+}
+
+std::optional<fs::path> find_cacert() {
+    const fs::path own = ai::ai_dir() / "cacert.pem";
+    if (is_file(own)) return own;
+    const fs::path folder = file::program_folder();
+    const fs::path shipped = folder / "cacert.pem";
+    return !folder.empty() && is_file(shipped) ? std::optional(shipped) : std::nullopt;
+}
+
+std::string quote_config_value(std::string_view value) {
+    std::string quoted = "\"";
+    for (const char c : value) {
+        if (c == '\r' || c == '\n') continue;
+        if (c == '"' || c == '\\') quoted += '\\';
+        quoted += c;
+    }
+    return quoted + '"';
+}
+
+} // namespace http
+
+namespace ai {
+
+fs::path ai_dir() {
+    if (std::optional<std::string> folder = environment("KEPLOW_AI_DIR")) return std::move(*folder);
+    const fs::path installed = "/mnt/SDCARD/Roms/PORTS/Games/Keplow";
+    std::error_code ignored;
+    return fs::exists(installed, ignored) ? installed / "ai" : "ai";
+}
+
+Result<> create_private_file(const fs::path& path) {
+    ::unlink(path.c_str()); // an older file would keep its own permissions
+    const int made = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (made < 0) return std::unexpected<std::string>(std::strerror(errno));
+    ::close(made);
+    return {};
+}
+
+} // namespace ai
