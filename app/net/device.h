@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 enum class PlatformKind : uint8_t { Handheld, Desktop, Android, Web };
 
@@ -24,5 +25,11 @@ namespace device {
 
 DeviceProfile detect_profile(PlatformKind kind);
 std::string profile_json(const DeviceProfile& profile);
+
+// --- What the system's files say; nothing (or 0) when it isn't there ---
+
+std::string cpu_name(std::string_view cpuinfo);
+uint32_t memory_mb(std::string_view meminfo);
+std::string android_model(std::string_view build_prop);
 
 } // namespace device

@@ -7,6 +7,7 @@
 #include <array>
 #include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -52,6 +53,7 @@ Result<> save_identity(const ShareIdentity& identity, const std::filesystem::pat
 
 namespace ai_config {
 
+std::optional<AiProvider> parse_provider(std::string_view name);
 AiConfig load(const std::filesystem::path& path);
 Result<> save(const AiConfig& config, const std::filesystem::path& path);
 
