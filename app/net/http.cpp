@@ -135,8 +135,9 @@ void install_transport(std::unique_ptr<HttpTransport> transport) {
 }
 
 std::optional<fs::path> find_curl() {
+    const fs::path own = file::program_folder();
     std::vector<fs::path> places;
-    if (const fs::path folder = file::program_folder(); !folder.empty()) places = {folder / "bin/curl", folder / "curl"};
+    if (!own.empty()) places = {own / "bin/curl", own / "curl"};
     places.insert(places.end(), CURL_PLACES.begin(), CURL_PLACES.end());
     if (const std::optional<std::string> folders = environment("PATH")) {
         for (const std::string_view folder : text::split(*folders, ':')) places.push_back(fs::path(folder) / "curl");

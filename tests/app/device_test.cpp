@@ -8,7 +8,8 @@
 #include <sched.h>
 
 TEST(DeviceProfile, ReadsTheSystemsFiles) {
-    EXPECT_EQ(device::cpu_name("processor\t: 0\nmodel name\t:\nHardware : SSD202D: x\nmodel name\t: later"), "SSD202D: x");
+    EXPECT_EQ(device::cpu_name("processor\t: 0\nmodel name\t:\nHardware : SSD202D: x\nmodel name\t: later"),
+              "SSD202D: x");
     EXPECT_EQ(device::cpu_name("no colon\ncpu model : " + std::string(61, 'c')), std::string(60, 'c'));
     EXPECT_EQ(device::cpu_name("Model Name : a\nbogomips : 1"), "");
 

@@ -35,7 +35,7 @@ using AiSettings = SettingsFolder;
 
 TEST_F(Identity, IsReadLineByLine) {
     EXPECT_EQ(share::load_identity(path), ShareIdentity());
-    write("# a comment\r\nserver = https://a.example/x/// \r\n secret\t= a=b \nSecret=c\nhandle=old\nhandle=new\nemail");
+    write("# a comment\r\nserver = https://a.example/x/// \r\n secret\t= a=b \nSecret=c\nhandle=o\nhandle=new\nemail");
     const ShareIdentity identity = share::load_identity(path);
     EXPECT_EQ(identity.server, "https://a.example/x");
     EXPECT_EQ(identity.secret, "a=b");
@@ -57,17 +57,18 @@ TEST_F(Identity, IsSavedForItsOwnerOnly) {
     const ShareIdentity identity{"https://a.example", "s", "Ann\r\nserver=http://evil", "a@b.example", "7"};
     ASSERT_TRUE(share::save_identity(identity, path));
     expect_private();
-    EXPECT_EQ(file::read(path), "# Keplow sharing identity. Keep this file private: anyone with the secret can share as "
-                                "you.\nserver=https://a.example\nsecret=s\nhandle=Annserver=http://evil\n"
-                                "email=a@b.example\nuser_id=7\n");
+    EXPECT_EQ(file::read(path),
+              "# Keplow sharing identity. Keep this file private: anyone with the secret can share as you.\n"
+              "server=https://a.example\nsecret=s\nhandle=Annserver=http://evil\nemail=a@b.example\nuser_id=7\n");
 }
 
 TEST_F(AiSettings, ComeBackAsTheyWereSaved) {
     AiConfig config{AiProvider::Custom, "m\n1", "k\r2", "https://c.example", true, 12'345'678.0F};
     ASSERT_TRUE(ai_config::save(config, path));
     expect_private();
-    EXPECT_EQ(file::read(path), "# Keplow AI settings. Keep this file private: it holds your API key.\nprovider=custom\n"
-                                "model=m1\nkey=k2\nbase_url=https://c.example\ndev_byok=true\ncredits=12345678\n");
+    EXPECT_EQ(file::read(path),
+              "# Keplow AI settings. Keep this file private: it holds your API key.\nprovider=custom\n"
+              "model=m1\nkey=k2\nbase_url=https://c.example\ndev_byok=true\ncredits=12345678\n");
     config.model = "m1";
     config.key = "k2";
     config.dev_byok = false;

@@ -4,7 +4,9 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
+#include <cstdint>
+
+#include <pthread.h>
 
 namespace {
 
@@ -72,6 +74,21 @@ TEST(ServerCalls, ExplainWhatWentWrong) {
         fake_server().reset(row.response);
         EXPECT_EQ(ask(IDENTITY, {.path = "/v1/a"}).wait(), row.answer);
     }
+}
+
+TEST(ServerCalls, DoWithoutAThread) {
+    fake_server().reset(HttpResponse{.status = 200});
+    pthread_attr_t usual;
+    pthread_getattr_default_np(&usual);
+    pthread_attr_t impossible = usual;
+    pthread_attr_setstacksize(&impossible, SIZE_MAX / 8 * 7);
+    ASSERT_EQ(pthread_setattr_default_np(&impossible), 0);
+    const std::optional<std::string> answer = ask(IDENTITY, {.path = "/v1/a"}).poll();
+    server::run_call({.method = "POST", .url = "https://share.example/v1/b"});
+    pthread_setattr_default_np(&usual);
+    pthread_attr_destroy(&usual);
+    EXPECT_EQ(answer, "!failed to spawn thread");
+    EXPECT_TRUE(fake_server().requests().empty());
 }
 
 TEST(ReplySlot, TellsWaitingFromGivenUp) {
