@@ -45,6 +45,7 @@ struct Toast {
 // The library's state beyond what it shares with the settings files.
 struct LibraryScreen {
     LibraryFilter filter;
+    std::vector<size_t> visible; // places in the catalogue, as the filter leaves them
     bool keyboard_open = false;
     uint32_t key_row = 0;
     uint32_t key_col = 0;
@@ -135,6 +136,7 @@ struct App {
     bool launch_resume = true; // the game goes on from its save
     bool from_editor = false;  // leaving the game leads back to the Studio's editor
     float play_clock = 0;      // seconds of play without pauses
+    bool card_due = false;     // in the step in which the game has played long enough to give a picture for its card
 
     // --- The title sign ---
     Random rng; // picks the next style

@@ -1,5 +1,4 @@
 #include "app/share/logo.h"
-#include "app/shell/menu_sounds.h"
 #include "app/shell/screens.h"
 #include "app/shell/settings_files.h"
 #include "app/site.h"
@@ -15,19 +14,20 @@
 #include <algorithm>
 
 namespace app {
-namespace {
 
-// Up and down move through rows that wrap at both ends.
-void move_row(uint32_t& row, uint32_t count, const Buttons& buttons, Synth& synth) {
+void move_row(uint32_t& row, uint32_t count, const Buttons& buttons, Synth& synth, const MenuSound& up,
+              const MenuSound& down) {
     if (buttons.pressed(&HeldButtons::up)) {
-        menu_sounds::play(synth, menu_sounds::MOVE_UP);
+        menu_sounds::play(synth, up);
         row = (row + count - 1) % count;
     }
     if (buttons.pressed(&HeldButtons::down)) {
-        menu_sounds::play(synth, menu_sounds::MOVE_DOWN);
+        menu_sounds::play(synth, down);
         row = (row + 1) % count;
     }
 }
+
+namespace {
 
 // --- Home menu ---
 

@@ -3,10 +3,21 @@
 #pragma once
 
 #include "app/shell/app.h"
+#include "app/shell/menu_sounds.h"
+
+#include <algorithm>
+#include <initializer_list>
 
 struct StudioExit; // app/studio
 
 namespace app {
+
+// Up and down move through rows that wrap at both ends (home.cpp).
+void move_row(uint32_t& row, uint32_t count, const Buttons& buttons, Synth& synth,
+              const MenuSound& up = menu_sounds::MOVE_UP, const MenuSound& down = menu_sounds::MOVE_DOWN);
+inline bool any_pressed(const Buttons& buttons, std::initializer_list<Button> wanted) {
+    return std::ranges::any_of(wanted, [&](Button button) { return buttons.pressed(button); });
+}
 
 // --- Home menu and settings (home.cpp) ---
 
@@ -25,13 +36,15 @@ void draw_display_settings(App& app);
 void enter_library(App& app);
 void update_library(App& app, const Buttons& buttons, float dt);
 void draw_library(App& app);
+// Makes the frame that a game has just drawn the picture of its card.
+void keep_card_picture(App& app, const Game& game, const Canvas& frame);
 
-// Its panels (library_panels.cpp). An update returns whether the list of games may have changed.
-bool update_keyboard(App& app, const Buttons& buttons);
+// Its panels (library_panels.cpp).
+void update_keyboard(App& app, const Buttons& buttons);
 void draw_keyboard(App& app);
-bool update_filters(App& app, const Buttons& buttons);
+void update_filters(App& app, const Buttons& buttons);
 void draw_filters(App& app);
-bool update_delete_confirm(App& app, const Buttons& buttons);
+void update_delete_confirm(App& app, const Buttons& buttons);
 void draw_delete_confirm(App& app);
 
 // --- Launching and playing (play.cpp) ---

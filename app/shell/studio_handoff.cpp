@@ -54,7 +54,6 @@ void take_files(App& app) {
 
 void launch_game(App& app, size_t game) {
     app.current = game;
-    set_background(app, app.background); // the last picture may have had a colour of its own
     launch(app);
 }
 

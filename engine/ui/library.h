@@ -12,12 +12,12 @@
 
 enum class LibraryView : uint8_t { Enlarged, Grid, List };
 
-// One entry. Its texts and its picture belong to the caller.
+// One entry. What it only views belongs to the caller.
 struct LibraryCard {
     std::string_view title{};
     std::string_view author{};
-    std::string_view subtitle{}; // the genre line
-    std::string_view badge{};    // the engine's name
+    std::string_view badge{}; // the engine's name
+    std::string subtitle{};   // the genre line
     std::vector<std::string> tags{};
 
     std::span<const uint32_t> picture{}; // empty: a placeholder in the engine's colours

@@ -15,6 +15,10 @@ struct FakeGame : Game {
     int resets = 0;
     int updates = 0;
     bool saves = false;
+    uint8_t owner = 0; // of SELECT
+    PauseMenu menu;
+    PauseReply reply;
+    std::string chosen; // the ids of the rows that were chosen
 
     const std::string& id() const override { return id_; }
     const std::string& title() const override { return id_; }
@@ -31,13 +35,17 @@ struct FakeGame : Game {
     StatusLine status_line() const override { return {}; }
     std::optional<std::string> debug_state() const override { return std::nullopt; }
     Outcome outcome() const override { return Outcome::Playing; }
-    uint8_t select_owner() const override { return 0; }
+    uint8_t select_owner() const override { return owner; }
     bool uses_y_button() const override { return false; }
-    PauseMenu pause_items() const override { return {}; }
-    PauseReply pause_action(std::string_view, PauseInput, RenderContext&, Synth&) override { return {}; }
+    PauseMenu pause_items() const override { return menu; }
+    PauseReply pause_action(std::string_view id, PauseInput, RenderContext&, Synth&) override {
+        chosen += id;
+        return reply;
+    }
     std::string save_label() const override { return ""; }
     std::string slot_label() const override { return ""; }
     bool has_save_game() const override { return saves; }
+    bool has_state_slots() const override { return saves; }
 
 private:
     std::string id_, none_;

@@ -1,0 +1,133 @@
+#include "app/shell/launch.h"
+#include "app/shell/screens.h"
+#include "app/studio/state.h"
+#include "engine/save/files.h"
+#include "engine/ui/rules.h"
+
+#include <cmath>
+
+namespace app {
+
+// --- Launching ---
+
+void start_launching(App& app) {
+    const uint32_t step = 1 + app.rng.below(3); // never the style of the last time
+    app.look.sign_style = static_cast<SignStyle>((static_cast<uint32_t>(app.look.sign_style) + step) % 4);
+    app.look.logo_variant = logo::next_variant();
+    app.launch_timer = app.sign_clock = 0;
+    set_background(app, app.background); // the last game may have brought a colour of its own
+}
+
+namespace {
+
+void start_game(App& app) {
+    LOADING_STYLE = static_cast<int32_t>(static_cast<uint32_t>(app.look.sign_style) | app.look.logo_variant << 2);
+    if (std::exchange(app.launch_resume, true)) {
+        Game& game = *app.games[app.current];
+        load_game(game, app.ctx, app.synth, app.data);
+        app.shown_game = &game;
+    } else {
+        reset_current_game(app);
+    }
+    LOADING_STYLE = -1;
+    app.mode = AppMode::Playing;
+}
+
+} // namespace
+
+void update_launching(App& app, float dt) {
+    constexpr float SHOWN = 0.3F; // seconds
+    if (app.launch_timer >= SHOWN) return start_game(app);
+    app.launch_timer += std::fmax(dt, 0.0F);
+}
+
+void draw_launching(App& app) {
+    app.ctx.frame_colour.fill(app.ctx.clear_colour);
+    logo::draw_loading_screen(app.ctx.frame_colour, app.look, app.launch_timer, std::nullopt);
+}
+
+// --- Playing ---
+
+namespace {
+
+bool is_covered(const App& app) {
+    return app.pause_open || app.game_menu_open || app.slots_open || app.rules_open || app.settings_open;
+}
+
+void open_pause_menu(App& app) {
+    close_pages(app);
+    app.pause_open = true;
+    app.pause_row = 0;
+    app.pause_message.clear();
+    app.quit_unsaved = false;
+}
+
+// The game as it stands now, when there is no picture of it yet.
+void make_card_picture(App& app) {
+    const Game& game = *app.games[app.current];
+    const auto known = app.card_images.find(game.id());
+    std::error_code error;
+    if (known != app.card_images.end() && known->second) return;
+    if (!file::fs::exists(thumb_path(app.data, game.id()), error)) keep_card_picture(app, game, app.ctx.frame_colour);
+}
+
+} // namespace
+
+void autosave(App& app, float dt) {
+    constexpr float INTERVAL = 30, CARD_TIME = 4; // seconds
+    app.card_due = false;
+    if (app.mode != AppMode::Playing) app.play_clock = 0;
+    if (app.mode != AppMode::Playing || is_covered(app)) return;
+    const float before = std::exchange(app.play_clock, app.play_clock + dt);
+    app.card_due = before <= CARD_TIME && app.play_clock > CARD_TIME;
+
+    const Game& game = *app.games[app.current];
+    if (game.id() != "grellmoor" || std::floor(before / INTERVAL) == std::floor(app.play_clock / INTERVAL)) return;
+    if (!save::write_game_save(app.data, game)) show_toast(app, "Autosave failed", 3);
+}
+
+void update_playing(App& app, const Buttons& buttons, float dt) {
+    const auto pressed = [&](Button button) { return buttons.pressed(button); };
+    if (app.rules_open) {
+        using H = HeldButtons;
+        app.rules_open = !any_pressed(buttons, {&H::a, &H::b, &H::start, &H::select});
+        return;
+    }
+    if (pressed(&HeldButtons::start)) return open_pause_menu(app);
+    if (app.game_menu_open) return update_game_menu(app, buttons, dt);
+
+    Game& game = *app.games[app.current];
+    if (pressed(&HeldButtons::y) && !game.uses_y_button()) {
+        app.synth.muted = !app.synth.muted;
+    } else if (pressed(&HeldButtons::r2)) {
+        app.full_screen = !app.full_screen;
+    } else if (pressed(&HeldButtons::select) && game.select_owner() != 2) {
+        app.game_menu_open = true;
+        app.game_menu_row = 0;
+    } else {
+        game.update(app.ctx, buttons, app.synth, dt);
+    }
+}
+
+void draw_playing(App& app) {
+    Canvas& canvas = app.ctx.frame_colour;
+    Game& game = *app.games[app.current];
+    game.render(app.ctx);
+    if (app.card_due) make_card_picture(app);
+    ui::draw_rules_overlay(canvas, game.title(), game.help_lines(), game.status_line(), app.synth.muted,
+                           app.rules_open);
+    if (app.game_menu_open) ui::draw_game_menu(canvas, game.pause_items(), app.game_menu_row);
+}
+
+void leave_game(App& app) {
+    if (!save_game(*app.games[app.current], app.data)) show_toast(app, "Save failed", 2);
+    close_pages(app);
+    app.synth.play_hub_music();
+    app.mode = AppMode::Home;
+    // The editor may have closed its creation.
+    if (!std::exchange(app.from_editor, false) || !app.studio || !app.studio->editor) return;
+    app.studio->screen = StudioScreen::Editor;
+    app.mode = AppMode::Studio;
+}
+
+} // namespace app

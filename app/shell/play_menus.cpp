@@ -1,0 +1,217 @@
+#include "app/shell/launch.h"
+#include "app/shell/screens.h"
+#include "engine/base/text.h"
+#include "engine/cart/cart_game.h"
+#include "engine/save/files.h"
+
+#include <algorithm>
+
+namespace app {
+namespace {
+
+Game& current_game(App& app) { return *app.games[app.current]; }
+
+void list_slots(App& app) {
+    const auto summaries = save::list_state_slots(app.data, current_game(app).id());
+    std::ranges::transform(summaries, app.slots.begin(), [](const save::SlotSummary& summary) {
+        return SaveSlot{summary.label, summary.size, summary.slot, summary.present};
+    });
+}
+
+void open_slots(App& app) {
+    list_slots(app);
+    app.slots_open = true;
+    app.slot_row = 0;
+    app.slots_message.clear();
+}
+
+} // namespace
+
+// --- The game's own menu ---
+
+namespace {
+
+std::optional<PauseInput> pause_input(const Buttons& buttons) {
+    if (buttons.pressed(&HeldButtons::a)) return PauseInput::A;
+    if (buttons.pressed(&HeldButtons::left)) return PauseInput::Left;
+    if (buttons.pressed(&HeldButtons::right)) return PauseInput::Right;
+    if (buttons.pressed(&HeldButtons::x)) return PauseInput::X;
+    return std::nullopt;
+}
+
+// Does what the game asks for. Returns whether its menu stays open.
+bool answer(App& app, const PauseReply& reply) {
+    Game& game = current_game(app);
+    switch (reply.code) {
+    case PauseReply::None: return true;
+    case PauseReply::Restart: launch(app, false); return false;
+    case PauseReply::Settings: app.settings_open = true; return true;
+    case PauseReply::Rules: app.rules_open = true; return false;
+    case PauseReply::SaveGame:
+        show_toast(app, save::write_game_save(app.data, game) ? "Game saved" : "Save failed", 2);
+        return true;
+    case PauseReply::StateSlots:
+        if (game.has_state_slots()) open_slots(app);
+        return true;
+    case PauseReply::SaveSlot: (void)save::save_state_slot(app.data, reply.slot, game); return true;
+    case PauseReply::LoadSlot: return !save::load_state_slot(app.data, reply.slot, game, app.ctx).value_or(false);
+    case PauseReply::SaveAndExit: leave_game(app); return false;
+    default: return false;
+    }
+}
+
+void choose_item(App& app, const PauseMenu& menu, PauseInput input) {
+    if (app.game_menu_row >= menu.items.size()) { // the row that closes the menu
+        app.game_menu_open = false;
+        return;
+    }
+    const PauseItem& item = menu.items[app.game_menu_row];
+    if (!item.enabled) return;
+    const PauseReply reply = current_game(app).pause_action(item.id, input, app.ctx, app.synth);
+    app.game_menu_open = answer(app, reply);
+}
+
+} // namespace
+
+void update_game_menu(App& app, const Buttons& buttons, float dt) {
+    if (buttons.pressed(&HeldButtons::y)) app.synth.muted = !app.synth.muted;
+    if (any_pressed(buttons, {&HeldButtons::b, &HeldButtons::select})) {
+        app.game_menu_open = false;
+        return;
+    }
+    const PauseMenu menu = current_game(app).pause_items();
+    const uint32_t rows = std::max(static_cast<uint32_t>(menu.items.size()) + menu.close_row, 1U);
+    app.game_menu_row = std::min(app.game_menu_row, rows - 1);
+    move_row(app.game_menu_row, rows, buttons, app.synth);
+    if (const std::optional<PauseInput> input = pause_input(buttons)) choose_item(app, menu, *input);
+
+    constexpr uint8_t LIVE = 1;
+    if (app.game_menu_open && menu.live == LIVE) current_game(app).update(app.ctx, {}, app.synth, dt);
+}
+
+// --- The shell's pause menu ---
+
+namespace {
+
+std::string_view exit_label(const App& app) { return app.from_editor ? "Back to Editor" : "Main Menu"; }
+
+std::string save_failure(const SaveError& error) { return text::format("Save error: {}", error.message()); }
+
+void save_by_menu(App& app) {
+    const SaveResult<> saved = save::write_game_save(app.data, current_game(app));
+    app.pause_message = saved ? "Save game written!" : save_failure(saved.error());
+    if (saved) menu_sounds::play(app.synth, menu_sounds::SAVED);
+}
+
+void start_anew(App& app) {
+    Game& game = current_game(app);
+    (void)save::delete_game_save(app.data, game.id());
+    // A cart remembers through a restart what it would save again.
+    if (auto* cart = dynamic_cast<CartGame*>(&game)) cart->memory.clear();
+    launch(app, false);
+}
+
+// A game that can't be saved is given up only when the player asks twice.
+void quit(App& app) {
+    const SaveResult<> saved = save_game(current_game(app), app.data);
+    if (saved || std::exchange(app.quit_unsaved, true)) {
+        app.quit = true;
+    } else {
+        app.pause_message = save_failure(saved.error());
+    }
+}
+
+void carry_out(App& app, PauseAction action) {
+    switch (action) {
+    case PauseAction::Resume: app.pause_open = false; return;
+    case PauseAction::SaveStates: return open_slots(app);
+    case PauseAction::SaveGame: return save_by_menu(app);
+    case PauseAction::ResetSave: return start_anew(app);
+    case PauseAction::Restart: return launch(app, false);
+    case PauseAction::Rules:
+        app.pause_open = false;
+        app.rules_open = true;
+        return;
+    case PauseAction::Settings: app.settings_open = true; return;
+    case PauseAction::Exit: return leave_game(app);
+    case PauseAction::Quit: return quit(app);
+    }
+}
+
+} // namespace
+
+void update_pause_menu(App& app, const Buttons& buttons) {
+    if (any_pressed(buttons, {&HeldButtons::b, &HeldButtons::start})) {
+        app.pause_open = false;
+        return;
+    }
+    const Game& game = current_game(app);
+    const auto items = ui::app_pause_items(game.has_save_game(), game.has_state_slots(), exit_label(app));
+    const auto rows = static_cast<uint32_t>(items.size());
+    app.pause_row = std::min(app.pause_row, rows - 1);
+    move_row(app.pause_row, rows, buttons, app.synth);
+    if (buttons.pressed(&HeldButtons::a)) carry_out(app, items[app.pause_row].action);
+}
+
+void draw_pause_menu(App& app) {
+    const Game& game = current_game(app);
+    ui::draw_app_pause_menu(app.ctx.frame_colour, game.title(), app.pause_row, game.has_save_game(),
+                            game.has_state_slots(), app.pause_message, exit_label(app));
+}
+
+// --- Save states ---
+
+namespace {
+
+void save_slot(App& app, uint32_t slot) {
+    const SaveResult<> saved = save::save_state_slot(app.data, slot, current_game(app));
+    menu_sounds::play(app.synth, saved ? menu_sounds::SAVED : menu_sounds::FAILED);
+    if (saved) list_slots(app);
+    app.slots_message = saved ? text::format("Saved state to Slot {}", slot)
+                              : text::format("Save failed: {}", saved.error().message());
+}
+
+void load_slot(App& app, uint32_t slot) {
+    const SaveResult<bool> loaded = save::load_state_slot(app.data, slot, current_game(app), app.ctx);
+    if (!loaded) {
+        app.slots_message = text::format("Load failed: {}", loaded.error().message());
+        menu_sounds::play(app.synth, menu_sounds::FAILED);
+    } else if (!*loaded) {
+        app.slots_message = text::format("Slot {} is empty", slot);
+        app.synth.push_tone(ToneWave::Sine, 240, 180, 0.06F, 0.07F);
+    } else {
+        app.slots_open = app.pause_open = app.game_menu_open = false;
+        app.synth.push_tone(ToneWave::Triangle, 520, 920, 0.09F, 0.09F);
+    }
+}
+
+void clear_slot(App& app, uint32_t slot) {
+    const SaveResult<> cleared = save::delete_state_slot(app.data, current_game(app).id(), slot);
+    if (!cleared) {
+        app.slots_message = text::format("Delete failed: {}", cleared.error().message());
+        return;
+    }
+    list_slots(app);
+    app.slots_message = text::format("Cleared Slot {}", slot);
+    app.synth.push_tone(ToneWave::Triangle, 340, 220, 0.06F, 0.07F);
+}
+
+} // namespace
+
+void update_save_slots(App& app, const Buttons& buttons) {
+    if (buttons.pressed(&HeldButtons::b)) {
+        app.slots_open = false;
+        return;
+    }
+    move_row(app.slot_row, app.slots.size(), buttons, app.synth);
+    const uint32_t slot = app.slot_row + 1;
+    if (buttons.pressed(&HeldButtons::a)) return save_slot(app, slot);
+    if (buttons.pressed(&HeldButtons::x)) return load_slot(app, slot);
+    if (buttons.pressed(&HeldButtons::y)) clear_slot(app, slot);
+}
+
+void draw_save_slots(App& app) {
+    ui::draw_save_slots(app.ctx.frame_colour, current_game(app).title(), app.slots, app.slot_row, app.slots_message);
+}
+
+} // namespace app
