@@ -34,17 +34,6 @@ std::string_view word_or(Words words, size_t place, std::string_view missing) {
     return place < words.size() ? words[place] : missing;
 }
 
-Result<> make_folder(const fs::path& folder) {
-    std::error_code error;
-    fs::create_directories(folder, error);
-    if (error) return fail("{}", error.message());
-    return {};
-}
-
-Result<> write_frame(const fs::path& path, const Canvas& frame) {
-    return exports::write_png_file(path, FRAME_WIDTH, FRAME_HEIGHT, frame);
-}
-
 // --- The program itself ---
 
 Result<int> print_help(Words) {
@@ -255,6 +244,17 @@ constexpr Tool TOOLS[] = {
 };
 
 } // namespace
+
+Result<> make_folder(const fs::path& folder) {
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error) return fail("{}", error.message());
+    return {};
+}
+
+Result<> write_frame(const fs::path& path, const Canvas& frame) {
+    return exports::write_png_file(path, FRAME_WIDTH, FRAME_HEIGHT, frame);
+}
 
 CommandLine read_command_line(Words words) {
     CommandLine line;

@@ -1,7 +1,8 @@
 // What keplow does from the command line, without a screen: one tool for each option.
 #pragma once
 
-#include "engine/base/result.h"
+#include "engine/base/file.h"
+#include "engine/render/canvas.h"
 
 #include <cstdint>
 #include <optional>
@@ -31,6 +32,13 @@ struct CommandLine {
 CommandLine read_command_line(Words words);
 // Runs the tool to its end and returns the program's exit code.
 int run_tool(const Tool& tool, Words words);
+
+// --- For the tools ---
+
+// With all missing parents.
+Result<> make_folder(const file::fs::path& folder);
+// As a PNG file.
+Result<> write_frame(const file::fs::path& path, const Canvas& frame);
 
 // A number of frames: digits, behind a "+" if need be.
 inline std::optional<uint32_t> read_count(std::string_view word) {
