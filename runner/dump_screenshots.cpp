@@ -173,8 +173,8 @@ Result<> show_portraits(const Album& album) {
                                       .style = PortraitStyle::knight,
                                       .expression = PortraitExpression::determined,
                                       .shirt = {70, 98, 150},
-                                      .trim = {226, 190, 92},
-                                      .hair = {92, 62, 44},
+                                      .trim = {200, 62, 52}, // the plume
+                                      .hair = {122, 132, 148}, // the helmet
                                       .skin = {232, 184, 148}});
     return album.save("portrait_knight_dialog_360x280", picture);
 }

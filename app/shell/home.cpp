@@ -54,7 +54,7 @@ void update_home(App& app, const Buttons& buttons, float dt) {
     app.games[app.current]->update(app.ctx, {}, app.synth, dt);
 
     move_row(app.home_row, HOME_ACTIONS.size(), buttons, app.synth);
-    if (!buttons.pressed(&HeldButtons::a) && !buttons.pressed(&HeldButtons::start)) return;
+    if (!any_pressed(buttons, {&HeldButtons::a, &HeldButtons::start})) return;
     menu_sounds::play(app.synth, menu_sounds::CONFIRM);
     HOME_ACTIONS[app.home_row](app);
 }
@@ -73,8 +73,7 @@ void draw_home(App& app) {
 // --- How games are created ---
 
 void update_create_info(App& app, const Buttons& buttons) {
-    const auto pressed = [&](Button button) { return buttons.pressed(button); };
-    if (!pressed(&HeldButtons::a) && !pressed(&HeldButtons::b) && !pressed(&HeldButtons::start)) return;
+    if (!any_pressed(buttons, {&HeldButtons::a, &HeldButtons::b, &HeldButtons::start})) return;
     app.create_info_open = false;
     app.synth.push_tone(ToneWave::Triangle, 420, 320, 0.04F, 0.06F);
 }
