@@ -3,10 +3,9 @@
 #pragma once
 
 #include "engine/render/colour.h"
+#include "engine/theme/pellago/kit.h"
 
 #include <cstdint>
-
-struct RenderContext;
 
 namespace theme_consoles {
 
@@ -19,6 +18,19 @@ inline constexpr uint32_t GOLD = colour::rgb(212, 172, 70); // labels
 inline constexpr uint32_t LED_RED = colour::rgb(255, 60, 60);
 
 // --- Shapes ---
+
+// A shining ball.
+constexpr theme_pellago::KitPart button(uint32_t colour, Vec3 centre, float radius) {
+    return theme_pellago::ball(colour, centre, radius, BallFinish::Gloss);
+}
+
+// How often a part stands in a row, and how far apart.
+struct Row {
+    int count = 1;
+    Vec3 step;
+};
+// Keys, ribs, slots: the box in every place of a grid.
+void draw_box_grid(RenderContext& context, const theme_pellago::KitPart& first, Row across, Row along = {});
 
 // Rounded corners seen from the front, or from above. With a large radius the outline is a circle.
 void draw_rounded_panel(RenderContext& context, uint32_t colour, float x0, float y0, float z0, float x1, float y1,
