@@ -53,17 +53,17 @@ constexpr ThemePalette LIGHT_PALETTE = {.bg = {244, 238, 222},
                                         .accent = {196, 82, 64},
                                         .muted = {132, 124, 116}};
 
-ThemePalette read_palette(const JsonValue& cart, const ThemePalette& other) {
-    return {.bg = cart::read_color(json::get(cart, "bg"), other.bg),
-            .card = cart::read_color(json::get(cart, "card"), other.card),
-            .ink = cart::read_color(json::get(cart, "ink"), other.ink),
-            .accent = cart::read_color(json::get(cart, "accent"), other.accent),
-            .muted = cart::read_color(json::get(cart, "muted"), other.muted)};
+ThemePalette read_palette(const JsonValue& cartridge, const ThemePalette& other) {
+    return {.bg = cart::read_color(json::get(cartridge, "bg"), other.bg),
+            .card = cart::read_color(json::get(cartridge, "card"), other.card),
+            .ink = cart::read_color(json::get(cartridge, "ink"), other.ink),
+            .accent = cart::read_color(json::get(cartridge, "accent"), other.accent),
+            .muted = cart::read_color(json::get(cartridge, "muted"), other.muted)};
 }
 
-std::string read_title(const JsonValue& cart) {
+std::string read_title(const JsonValue& cartridge) {
     constexpr std::string_view OTHER = "AI Theme";
-    std::string title = cart::clean_text(json::get(cart, "name"), 24, OTHER);
+    std::string title = cart::clean_text(json::get(cartridge, "name"), 24, OTHER);
     return title.empty() ? std::string(OTHER) : title;
 }
 
@@ -76,22 +76,22 @@ std::string pack_folder_name(std::string title) {
 } // namespace
 
 Result<ThemeDef> theme_from_ai_cart(std::string_view text) {
-    const JsonValue cart = TRY(json::parse(text));
-    const std::string type = cart::keyword(json::get(cart, "type"));
+    const JsonValue cartridge = TRY(json::parse(text));
+    const std::string type = cart::keyword(json::get(cartridge, "type"));
     if (!type.empty() && type != "theme") return fail("expected a theme cartridge, got type '{}'", type);
 
-    const std::string title = read_title(cart);
-    const bool dark = json::lenient_bool(json::get(cart, "dark")).value_or(true);
+    const std::string title = read_title(cartridge);
+    const bool dark = json::lenient_bool(json::get(cartridge, "dark")).value_or(true);
     return ThemeDef{
         .id = "ai-" + cart::slug(title),
         .title = title,
-        .author = cart::clean_text(json::get(cart, "author"), 24, "Made with AI"),
-        .blurb = cart::clean_text(json::get(cart, "subtitle"), 80, "Generated on the Miyoo"),
+        .author = cart::clean_text(json::get(cartridge, "author"), 24, "Made with AI"),
+        .blurb = cart::clean_text(json::get(cartridge, "subtitle"), 80, "Generated on the Miyoo"),
         .pack_folder = pack_folder_name(title),
-        .palette = read_palette(cart, dark ? DARK_PALETTE : LIGHT_PALETTE),
-        .world_kind = cart::read_word(json::get(cart, "world"), WORLDS, uint8_t{4}),
-        .scene_style = cart::read_word(json::get(cart, "scene"), SCENES, SceneStyle::SnowyShore),
-        .particle_kind = cart::read_word(json::get(cart, "particles"), PARTICLES, ThemeParticles::Fireflies),
+        .palette = read_palette(cartridge, dark ? DARK_PALETTE : LIGHT_PALETTE),
+        .world_kind = cart::read_word(json::get(cartridge, "world"), WORLDS, uint8_t{4}),
+        .scene_style = cart::read_word(json::get(cartridge, "scene"), SCENES, SceneStyle::SnowyShore),
+        .particle_kind = cart::read_word(json::get(cartridge, "particles"), PARTICLES, ThemeParticles::Fireflies),
         .dark = dark,
     };
 }
@@ -103,8 +103,7 @@ void theme_apply_worker(ThemeApplyJob job) {
         job.reply.send(std::unexpected(pack.error()));
         return;
     }
-    // The pack works without the text.
-    std::ignore = file::write(*pack / "ai-theme.json", job.cart);
+    (void)file::write(*pack / "ai-theme.json", job.cart); // the pack works without it
     job.reply.send(PaintedTheme{job.theme.title, job.theme.pack_folder});
 }
 

@@ -11,14 +11,9 @@ namespace theme_consoles {
 
 namespace {
 
-constexpr uint32_t BLACK = rgb(22, 22, 26);
-constexpr uint32_t WHITE = rgb(238, 236, 230);
-constexpr uint32_t LIGHT_GREY = rgb(206, 206, 202);
 constexpr uint32_t SILVER = rgb(178, 178, 186);
 constexpr uint32_t WOOD = rgb(140, 84, 44);
 constexpr uint32_t DARK_WOOD = rgb(105, 63, 33);
-constexpr uint32_t YELLOW = rgb(240, 200, 60);
-constexpr uint32_t LED_GREEN = rgb(80, 230, 110);
 
 void draw_5200(RenderContext& context) {
     draw_kit_parts(context, {
@@ -186,7 +181,7 @@ void draw_sgb(RenderContext& context) {
         box(rgb(224, 218, 200), {-1.35F, 0.3F, 0.4F}, {1.35F, 0.36F, 2.8F}),
         box(RED, {-1.35F, 0.36F, 1.7F}, {1.35F, 0.4F, 2}),
         box(YELLOW, {-1.35F, 0.36F, 1.3F}, {1.35F, 0.4F, 1.6F}),
-        box(rgb(70, 110, 220), {-1.35F, 0.36F, 0.9F}, {1.35F, 0.4F, 1.2F}),
+        box(BLUE, {-1.35F, 0.36F, 0.9F}, {1.35F, 0.4F, 1.2F}),
     });
     draw_cartridge(context, LIGHT_GREY, rgb(80, 80, 90), 0, 0, 3.2F, 1.6F, 1.1F);
 }
@@ -217,7 +212,7 @@ void draw_sufami(RenderContext& context) {
         box(rgb(228, 224, 212), {-2.2F, -1.2F, 0}, {2.2F, 1.2F, 0.9F}),
         box(RED, {-0.5F, 1.2F, 0.3F}, {0.5F, 1.26F, 0.6F}),
     });
-    draw_cartridge(context, YELLOW, rgb(70, 110, 220), -1, 0, 0.9F, 1.5F, 1.4F);
+    draw_cartridge(context, YELLOW, BLUE, -1, 0, 0.9F, 1.5F, 1.4F);
     draw_cartridge(context, rgb(80, 200, 210), rgb(236, 120, 170), 1, 0, 0.9F, 1.5F, 1.4F);
 }
 

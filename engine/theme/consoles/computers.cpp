@@ -11,19 +11,18 @@ namespace theme_consoles {
 namespace {
 
 constexpr uint32_t BEIGE = rgb(218, 208, 184);
-constexpr uint32_t BLUE = rgb(60, 120, 220);
 
 void draw_amiga(RenderContext& context) {
     draw_crt_monitor(context, BEIGE, rgb(40, 90, 170), -1.6F, 0, 3, 2.6F);
     draw_kit_parts(context, {
-        box(rgb(238, 236, 230), {-1.02F, -1.18F, 1.93F}, {1.02F, -1.14F, 2.13F}),
+        box(WHITE, {-1.02F, -1.18F, 1.93F}, {1.02F, -1.14F, 2.13F}),
         box(rgb(240, 140, 60), {-0.7F, -1.18F, 0.95F}, {0.3F, -1.14F, 1.65F}),
     });
     draw_keyboard(context, BEIGE, rgb(238, 234, 222), 4, 0, 0.9F, 5.2F, 1.6F);
 }
 
 void draw_atarist(RenderContext& context) {
-    constexpr uint32_t KEYS = rgb(206, 206, 202);
+    constexpr uint32_t KEYS = LIGHT_GREY;
     draw_crt_monitor(context, rgb(204, 204, 200), rgb(236, 240, 236), -1.6F, 0, 3, 2.6F);
     draw_kit_parts(context, {
         box(rgb(60, 150, 90), {-1.02F, -1.18F, 1.93F}, {1.02F, -1.14F, 2.13F}),
@@ -60,10 +59,10 @@ void draw_cpc(RenderContext& context) {
     draw_keyboard(context, rgb(72, 72, 80), rgb(44, 44, 48), 4, -0.6F, 0.9F, 4, 1.6F);
     draw_kit_parts(context, {
         box(RED, {0.8F, 0.3F, 0.45F}, {1.04F, 0.52F, 0.54F}), // on keys of the keyboard
-        box(rgb(60, 180, 90), {0.8F, 0.9F, 0.45F}, {1.04F, 1.12F, 0.54F}),
+        box(GREEN, {0.8F, 0.9F, 0.45F}, {1.04F, 1.12F, 0.54F}),
         box(rgb(56, 56, 62), {1.6F, 0.1F, 0}, {2.8F, 1.7F, 0.8F}),
         box(BUTTON_GREY, {1.6F, 0.1F, 0.8F}, {2.8F, 1.7F, 0.87F}),
-        box(rgb(22, 22, 26), {1.75F, 1.7F, 0.4F}, {2.65F, 1.76F, 0.5F}),
+        box(BLACK, {1.75F, 1.7F, 0.4F}, {2.65F, 1.76F, 0.5F}),
     });
 }
 
@@ -74,7 +73,7 @@ void draw_dos(RenderContext& context) {
         box(DARK, {0.2F, 1.5F, 0.62F}, {1.9F, 1.56F, 0.76F}),
         box(DARK, {0.2F, 1.5F, 0.26F}, {1.9F, 1.56F, 0.4F}),
         box(STEEL, {-1.9F, 1.5F, 0.35F}, {-1.6F, 1.56F, 0.65F}),
-        button(rgb(80, 230, 110), {-1.2F, 1.54F, 0.5F}, 0.09F),
+        button(LED_GREEN, {-1.2F, 1.54F, 0.5F}, 0.09F),
     });
     draw_crt_monitor(context, BEIGE, rgb(16, 16, 20), -0.4F, 1, 3, 2.6F);
     draw_kit_parts(context, {
@@ -149,7 +148,7 @@ void draw_tic(RenderContext& context) {
 void draw_zxs(RenderContext& context) {
     draw_keyboard(context, rgb(30, 30, 34), rgb(152, 152, 162), 4, 0, 0, 5, 2.4F);
     float x = 1.2F;
-    for (const uint32_t stripe : {RED, rgb(240, 210, 60), rgb(60, 180, 90), BLUE}) {
+    for (const uint32_t stripe : {RED, YELLOW, GREEN, BLUE}) {
         draw_kit_parts(context, {box(stripe, {x, 1.2F, 0}, {x + 0.25F, 1.26F, 0.45F})});
         x += 0.25F;
     }

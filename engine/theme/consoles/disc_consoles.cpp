@@ -10,13 +10,6 @@ namespace theme_consoles {
 
 namespace {
 
-constexpr uint32_t BLACK = rgb(22, 22, 26);
-constexpr uint32_t WHITE = rgb(238, 236, 230);
-constexpr uint32_t YELLOW = rgb(240, 200, 60);
-constexpr uint32_t GREEN = rgb(60, 190, 110);
-constexpr uint32_t BLUE = rgb(80, 130, 230);
-constexpr uint32_t LED_GREEN = rgb(80, 230, 110);
-
 void draw_32x(RenderContext& context) {
     draw_disc_top_console(context, 0, 0, 4.6F);
     draw_kit_parts(context, {box(DECK, {-0.5F, -0.4F, 1}, {0.5F, 0.2F, 1.6F})});

@@ -56,11 +56,10 @@ void draw_ngp(RenderContext& context) {
                                       .buttons = rgb(230, 230, 236), .width = 4.2F, .height = 2.8F, .radius = 0.8F});
     // The stick, over the d-pad.
     draw_rounded_panel(context, DECK, -1.946F, 0.3F, 1.05F, -1.246F, 0.42F, 1.75F, 0.35F);
-    draw_rounded_panel(context, rgb(206, 206, 202), -1.796F, 0.42F, 1.2F, -1.396F, 0.48F, 1.6F, 0.2F);
+    draw_rounded_panel(context, LIGHT_GREY, -1.796F, 0.42F, 1.2F, -1.396F, 0.48F, 1.6F, 0.2F);
 }
 
 void draw_poke(RenderContext& context) {
-    constexpr uint32_t WHITE = rgb(238, 236, 230);
     draw_rounded_panel(context, WHITE, -1.6F, -0.35F, 0, 1.6F, 0.35F, 1.6F, 0.6F);
     draw_rounded_panel(context, RED, -1.6F, -0.35F, 1.8F, 1.6F, 0.35F, 3.4F, 0.6F);
     draw_kit_parts(context, {
@@ -70,7 +69,7 @@ void draw_poke(RenderContext& context) {
     });
     draw_rounded_panel(context, DARK, -0.4F, 0.37F, 1.3F, 0.4F, 0.43F, 2.1F, 0.4F);
     draw_rounded_panel(context, WHITE, -0.28F, 0.43F, 1.42F, 0.28F, 0.47F, 1.98F, 0.28F);
-    draw_rounded_panel(context, rgb(206, 206, 202), -0.14F, 0.47F, 1.56F, 0.14F, 0.51F, 1.84F, 0.14F);
+    draw_rounded_panel(context, LIGHT_GREY, -0.14F, 0.47F, 1.56F, 0.14F, 0.51F, 1.84F, 0.14F);
     draw_front_dpad(context, 0.35F, -0.95F, 0.75F, 0.3F);
     draw_kit_parts(context, {
         button(BUTTON_GREY, {0.75F, 0.38F, 0.6F}, 0.15F),

@@ -106,10 +106,9 @@ void draw_three_button_pad(RenderContext& context) {
 }
 
 void draw_grip_pad(RenderContext& context) {
-    constexpr uint32_t BODY = rgb(206, 206, 202);
-    draw_rounded_slab(context, BODY, -0.7F, 2.25F, 0, 1.5F, 2.95F, 0.25F, 0.3F);
-    draw_rounded_slab(context, BODY, -0.7F, 2.4F, 0, -0.1F, 3.45F, 0.25F, 0.28F);
-    draw_rounded_slab(context, BODY, 0.9F, 2.4F, 0, 1.5F, 3.45F, 0.25F, 0.28F);
+    draw_rounded_slab(context, LIGHT_GREY, -0.7F, 2.25F, 0, 1.5F, 2.95F, 0.25F, 0.3F);
+    draw_rounded_slab(context, LIGHT_GREY, -0.7F, 2.4F, 0, -0.1F, 3.45F, 0.25F, 0.28F);
+    draw_rounded_slab(context, LIGHT_GREY, 0.9F, 2.4F, 0, 1.5F, 3.45F, 0.25F, 0.28F);
     draw_top_dpad(context, BUTTON_GREY, 0.25F, -0.35F, 2.6F, 0.18F);
     draw_kit_parts(context, {
         button(rgb(60, 190, 120), {1.15F, 2.42F, 0.33F}, 0.08F),
@@ -148,7 +147,7 @@ void draw_disc_top_console(RenderContext& context, float y, float z, float width
     draw_kit_box(context, DARK, -width / 2, y - 1.3F, z, width / 2, y + 1.3F, top);
     draw_rounded_slab(context, DECK, -1.15F, y - 1.25F, top, 1.15F, y + 1.05F, z + 1.02F, 1.15F);
     draw_kit_parts(context, {
-        box(rgb(22, 22, 26), {-0.7F, y - 0.35F, z + 1.05F}, {0.7F, y + 0.1F, z + 1.12F}),
+        box(BLACK, {-0.7F, y - 0.35F, z + 1.05F}, {0.7F, y + 0.1F, z + 1.12F}),
         box(GOLD, {-0.45F * width, y - 1.1F, top}, {-0.28F * width, y - 0.95F, z + 0.97F}),
         button(RED, {0.38F * width, y + 1.3F, z + 0.5F}, 0.08F),
     });
@@ -174,8 +173,9 @@ void draw_upright_handheld(RenderContext& context, const UprightHandheld& look) 
         box(BUTTON_GREY, {-0.14F * w, 0.3F, 0.16F * h}, {-0.02F * w, 0.36F, 0.19F * h}),
         box(BUTTON_GREY, {0.02F * w, 0.3F, 0.16F * h}, {0.14F * w, 0.36F, 0.19F * h}),
     });
-    const KitPart speaker = box(rgb(120, 120, 120), {0.22F * w, 0.3F, 0.05F * h}, {0.22F * w + 0.05F, 0.36F, 0.16F * h});
-    draw_box_grid(context, speaker, {3, {0.14F, 0, 0}});
+    const float speaker = 0.22F * w;
+    draw_box_grid(context, box(rgb(120, 120, 120), {speaker, 0.3F, 0.05F * h}, {speaker + 0.05F, 0.36F, 0.16F * h}),
+                  {3, {0.14F, 0, 0}});
 }
 
 void draw_landscape_handheld(RenderContext& context, const LandscapeHandheld& look) {

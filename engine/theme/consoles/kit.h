@@ -9,13 +9,20 @@
 
 namespace theme_consoles {
 
+inline constexpr uint32_t BLACK = colour::rgb(22, 22, 26);
 inline constexpr uint32_t DARK = colour::rgb(40, 40, 46);
 inline constexpr uint32_t DECK = colour::rgb(62, 62, 70); // decks and slots
 inline constexpr uint32_t BUTTON_GREY = colour::rgb(100, 100, 108);
 inline constexpr uint32_t STEEL = colour::rgb(156, 156, 162);
+inline constexpr uint32_t LIGHT_GREY = colour::rgb(206, 206, 202);
+inline constexpr uint32_t WHITE = colour::rgb(238, 236, 230);
 inline constexpr uint32_t RED = colour::rgb(214, 46, 50);
 inline constexpr uint32_t GOLD = colour::rgb(212, 172, 70); // labels
+inline constexpr uint32_t YELLOW = colour::rgb(240, 200, 60);
+inline constexpr uint32_t GREEN = colour::rgb(60, 180, 90);
+inline constexpr uint32_t BLUE = colour::rgb(60, 120, 220);
 inline constexpr uint32_t LED_RED = colour::rgb(255, 60, 60);
+inline constexpr uint32_t LED_GREEN = colour::rgb(80, 230, 110);
 
 // --- Shapes ---
 

@@ -50,10 +50,11 @@ void draw_video(RenderContext& context) {
     });
     draw_box_grid(context, box(rgb(240, 240, 236), {-1.75F, 0.3F, 2.52F}, {-1.4F, 0.36F, 2.78F}), {5, {0.78F, 0, 0}});
     draw_box_grid(context, box(BUTTON_GREY, {-1.75F, 0.3F, 0.15F}, {-0.75F, 0.36F, 0.32F}), {3, {1.25F, 0, 0}});
-    for (int i = 0; i < 5; ++i) { // the triangle of "play"
-        const float x = -0.2F + 0.1F * static_cast<float>(i);
+    // The triangle of "play", where the ball turns toward the viewer.
+    for (int i = 0; i < 5; ++i) {
+        const float x = 0.02F + 0.1F * static_cast<float>(i);
         const float half = 0.3F - 0.06F * static_cast<float>(i);
-        draw_kit_parts(context, {box(rgb(250, 250, 250), {x, 0.9F, 1.2F - half}, {x + 0.1F, 1.03F, 1.2F + half})});
+        draw_kit_parts(context, {box(rgb(250, 250, 250), {x, 0.94F, 1.67F - half}, {x + 0.1F, 1, 1.67F + half})});
     }
 }
 
