@@ -1,6 +1,7 @@
 // The pictures that the firmware's menus are made of, and the size in which it expects each of them.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <string_view>
 
@@ -85,5 +86,11 @@ inline constexpr std::array<SkinSize, 71> SKIN_SIZES = {{
     {"mask-insert&start", 28, 24},
     {"mask-menu", 18, 18},
 }};
+
+// Null for a picture that may have any size.
+constexpr const SkinSize* find_skin_size(std::string_view name) {
+    const auto* size = std::ranges::find(SKIN_SIZES, name, &SkinSize::name);
+    return size == SKIN_SIZES.end() ? nullptr : size;
+}
 
 } // namespace theme_pack
