@@ -1,8 +1,8 @@
 // Writes every music mood and sound effect as a WAV file, to listen to, and prints what its numbers say.
 //   scripts/build release render-sounds && build/release/render-sounds FOLDER [SECONDS]
-#include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/synth/synth.h"
+#include "engine/theme/pack/wav.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,28 +18,6 @@ std::vector<int16_t> render(Synth& synth, uint32_t frames) {
     std::vector<int16_t> samples(size_t{frames / block + 1} * block * 2);
     for (size_t i = 0; i < samples.size(); i += 2 * block) synth.render(&samples[i], 2 * block);
     return samples;
-}
-
-void append_number(std::string& out, uint32_t value, int bytes) {
-    for (int i = 0; i < bytes; ++i) out += static_cast<char>(value >> (8 * i));
-}
-
-std::string as_wav(const std::vector<int16_t>& samples) {
-    const uint32_t size = static_cast<uint32_t>(samples.size()) * 2;
-    std::string out = "RIFF";
-    append_number(out, 36 + size, 4);
-    out += "WAVEfmt ";
-    append_number(out, 16, 4);
-    append_number(out, 1, 2); // PCM
-    append_number(out, 2, 2); // channels
-    append_number(out, synth::sample_rate, 4);
-    append_number(out, synth::sample_rate * 4, 4);
-    append_number(out, 4, 2);
-    append_number(out, 16, 2);
-    out += "data";
-    append_number(out, size, 4);
-    for (const int16_t sample : samples) append_number(out, static_cast<uint16_t>(sample), 2);
-    return out;
 }
 
 // Loudness over the whole sound, the highest peak, the samples at the limit, the longest stretch below -60 dB, and
@@ -94,15 +72,13 @@ int main(int argc, char** argv) {
         std::fputs("usage: render-sounds FOLDER [SECONDS]\n", stderr);
         return 2;
     }
-    const file::fs::path folder = argv[1];
+    const std::filesystem::path folder = argv[1];
     const uint32_t seconds = argc > 2 ? static_cast<uint32_t>(std::atoi(argv[2])) : 40;
-    std::error_code ignored;
-    file::fs::create_directories(folder, ignored);
 
     const auto keep = [&](const std::string& name, Synth& synth, uint32_t frames) {
         const std::vector<int16_t> samples = render(synth, frames);
         report(name, samples);
-        if (const auto written = file::write(folder / (name + ".wav"), as_wav(samples)); !written) {
+        if (const auto written = theme_pack::write_wav(folder / (name + ".wav"), samples); !written) {
             std::fprintf(stderr, "%s\n", written.error().c_str());
             std::exit(1);
         }

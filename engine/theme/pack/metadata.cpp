@@ -19,7 +19,8 @@ std::string config_text(const ThemeDef& theme) {
   "author": "{}",
   "description": "{}",
   "hideLabels": {{ "icons": true, "hints": false }},
-  "batteryPercentage": {{ "visible": true, "size": 18, "color": "{}", "textAlign": "right", "offsetX": -6, "offsetY": 0 }},
+  "batteryPercentage": {{ "visible": true, "size": 18, "color": "{}", "textAlign": "right",)"
+                        R"( "offsetX": -6, "offsetY": 0 }},
   "title": {{ "font": "{}", "size": 28, "color": "{}" }},
   "hint": {{ "font": "{}", "size": 20, "color": "{}" }},
   "currentpage": {{ "color": "{}" }},

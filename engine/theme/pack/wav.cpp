@@ -6,7 +6,6 @@
 
 #include <array>
 #include <bit>
-#include <system_error>
 
 namespace theme_pack {
 
@@ -35,11 +34,7 @@ static_assert(sizeof(WavHeader) == 44 && std::endian::native == std::endian::lit
 } // namespace
 
 Result<> write_wav(const std::filesystem::path& path, std::span<const int16_t> samples) {
-    if (path.has_parent_path()) {
-        std::error_code error;
-        fs::create_directories(path.parent_path(), error);
-        if (error) return std::unexpected(error.message());
-    }
+    TRY(create_folders(path.parent_path()));
     WavHeader header;
     header.data_size = static_cast<uint32_t>(samples.size_bytes());
     header.riff_size += header.data_size;

@@ -30,25 +30,28 @@ Result<> clear_folder(const fs::path& folder) {
 }
 
 Result<> make_folder(const fs::path& folder) {
-    std::error_code error;
-    fs::create_directories(folder, error);
-    if (error) return fail("mkdir {}: {}", folder.string(), error.message());
+    const Result<> made = create_folders(folder);
+    if (!made) return fail("mkdir {}: {}", folder.string(), made.error());
     return {};
 }
 
 Result<> write_picture(const fs::path& path, const PackImage& image, bool keep_alpha) {
-    std::error_code error;
-    fs::create_directories(path.parent_path(), error);
-    if (error) return fail("{}: {}", path.string(), error.message());
     const std::string png = png::encode_truecolor(static_cast<uint32_t>(image.width),
                                                   static_cast<uint32_t>(image.height), image.pixels, keep_alpha);
-    if (const Result<> written = file::write(path, png); !written) {
-        return fail("{}: {}", path.string(), written.error());
-    }
+    Result<> written = create_folders(path.parent_path());
+    if (written) written = file::write(path, png);
+    if (!written) return fail("{}: {}", path.string(), written.error());
     return {};
 }
 
 } // namespace
+
+Result<> create_folders(const fs::path& folder) {
+    std::error_code error;
+    if (!folder.empty()) fs::create_directories(folder, error);
+    if (error) return std::unexpected(error.message());
+    return {};
+}
 
 Result<> write_png(const fs::path& path, const PackImage& image) { return write_picture(path, image, true); }
 Result<> write_png_opaque(const fs::path& path, const PackImage& image) { return write_picture(path, image, false); }
