@@ -72,12 +72,13 @@ void add_block(std::array<Word, 8>& state, std::string_view block) {
     using Kind = Variant<Word>;
     std::array<Word, Kind::ROUNDS> words;
     for (size_t i = 0; i < 16; ++i) {
-        Word word = 0;
-        for (const char byte : block.substr(i * sizeof(Word), sizeof(Word))) word = word << 8 | static_cast<uint8_t>(byte);
-        words[i] = word;
+        const std::string_view bytes = block.substr(i * sizeof(Word), sizeof(Word));
+        words[i] = 0;
+        for (const char byte : bytes) words[i] = words[i] << 8 | static_cast<uint8_t>(byte);
     }
     for (size_t i = 16; i < words.size(); ++i) {
-        words[i] = shifted(words[i - 2], Kind::LATE) + words[i - 7] + shifted(words[i - 15], Kind::EARLY) + words[i - 16];
+        const Word early = shifted(words[i - 15], Kind::EARLY), late = shifted(words[i - 2], Kind::LATE);
+        words[i] = late + words[i - 7] + early + words[i - 16];
     }
 
     auto [a, b, c, d, e, f, g, h] = state;
@@ -85,8 +86,9 @@ void add_block(std::array<Word, 8>& state, std::string_view block) {
         const Word choice = (e & f) ^ (~e & g);
         const Word majority = (a & b) ^ (a & c) ^ (b & c);
         const Word step = h + rotated(e, Kind::SUM_E) + choice + from_constant<Word>(ROUND_CONSTANTS[i]) + words[i];
+        const Word turn = rotated(a, Kind::SUM_A) + majority;
         h = g, g = f, f = e, e = d + step;
-        d = c, c = b, b = a, a = step + rotated(b, Kind::SUM_A) + majority;
+        d = c, c = b, b = a, a = step + turn;
     }
     const std::array<Word, 8> mixed = {a, b, c, d, e, f, g, h};
     for (size_t i = 0; i < state.size(); ++i) state[i] += mixed[i];

@@ -49,7 +49,9 @@ uint32_t read_number(std::string_view bytes, size_t offset, size_t size) {
     for (size_t i = size; i-- > 0;) value = value << 8 | static_cast<uint8_t>(bytes[offset + i]);
     return value;
 }
-uint16_t read_u16(std::string_view bytes, size_t offset) { return static_cast<uint16_t>(read_number(bytes, offset, 2)); }
+uint16_t read_u16(std::string_view bytes, size_t offset) {
+    return static_cast<uint16_t>(read_number(bytes, offset, 2));
+}
 uint32_t read_u32(std::string_view bytes, size_t offset) { return read_number(bytes, offset, 4); }
 
 // --- Reading ---
@@ -167,7 +169,7 @@ Result<> write_entry(const ZipEntry& entry, std::string_view path, const fs::pat
     return {};
 }
 
-// Takes the folder away again, unless the installation has come to its end: a half of a program would only fill the card.
+// Takes the folder away again, unless the installation has come to its end: half a program would only fill the card.
 struct StagingFolder {
     const fs::path& path;
     bool complete = false;

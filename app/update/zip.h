@@ -8,8 +8,8 @@
 
 namespace ota {
 
-// Checks every entry first, then writes the program's files into a fresh `staging` folder. Nothing of the player's own
-// data is written, nothing outside the folder, and a failure leaves no folder behind.
+// Checks every entry first, and touches nothing when one is wrong. Then writes the program's files into a fresh
+// `staging` folder: nothing of the player's own data, and nothing outside of it. A failure there leaves no folder behind.
 Result<> install_zip(std::string_view zip, const std::filesystem::path& staging);
 
 } // namespace ota

@@ -77,7 +77,8 @@ TEST(Manifest, ChecksItsLines) {
 
 TEST(Manifest, ChecksItsFields) {
     const std::string other_app = "manifest is for another app or device";
-    const std::string bad_digest = "manifest: bad sha256", bad_names = "manifest: bad names", bad_size = "manifest: bad size";
+    const std::string bad_digest = "manifest: bad sha256", bad_names = "manifest: bad names";
+    const std::string bad_size = "manifest: bad size";
     const struct {
         std::string from, to, error;
     } cases[] = {
