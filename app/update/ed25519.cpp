@@ -15,8 +15,8 @@ using Bytes32 = std::array<uint8_t, 32>;
 
 // --- Numbers modulo p = 2^255 - 19 ---
 
-// Limb i counts 2^(16 i). Between operations limbs may be negative or longer than 16 bits, so that a number can be written
-// in many ways; only what field_encode makes of it is compared.
+// Limb i counts 2^(16 i). Between operations limbs may be negative or longer than 16 bits, so that one number has many
+// forms; only what field_encode makes of them is compared.
 struct FieldElement {
     std::array<int64_t, 16> limbs{};
 };

@@ -9,7 +9,7 @@
 namespace ota {
 
 // Checks every entry first, and touches nothing when one is wrong. Then writes the program's files into a fresh
-// `staging` folder: nothing of the player's own data, and nothing outside of it. A failure there leaves no folder behind.
+// `staging` folder: nothing of the player's own data, nothing outside of it. A failed write leaves no folder behind.
 Result<> install_zip(std::string_view zip, const std::filesystem::path& staging);
 
 } // namespace ota

@@ -118,8 +118,8 @@ TEST(Ed25519, ReadsKeysLooselyAndPointsStrictly) {
     EXPECT_FALSE(verify(NEUTRAL, "any", neutral_and_p + ZERO_SCALAR));
     EXPECT_FALSE(verify("02" + ZEROS, "any", signature)); // no point of the curve
 
-    // Two ways to write the point with y = 0. Four times this point is neutral, so the signature fits when the hash is a
-    // multiple of 4; and the hash covers the key as it is written.
+    // Two ways to write the point with y = 0. Four times this point is neutral, so the signature fits when the hash is
+    // a multiple of 4; and the hash covers the key as it is written.
     const std::string zero = "00" + ZEROS, p = "ed" + f + "7f";
     EXPECT_TRUE(verify(zero, "l", signature));
     EXPECT_FALSE(verify(p, "l", signature));
