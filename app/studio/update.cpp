@@ -1,0 +1,153 @@
+#include "app/studio/update.h"
+
+#include "app/net/account.h"
+#include "app/net/library.h"
+#include "app/net/pairing.h"
+#include "app/net/reviews.h"
+#include "app/studio/editor/editor.h"
+#include "app/studio/style_sample.h"
+
+#include <algorithm>
+
+namespace studio {
+namespace {
+
+// Seconds between two looks at the paired devices, and at the balance after a checkout.
+constexpr float DEVICES_POLL = 30;
+constexpr float DEVICES_POLL_WITH_CODE = 4;
+constexpr float CHECKOUT_REFRESH = 5;
+
+// --- Before the replies ---
+
+constexpr std::array CREATION_SCREENS = {
+    StudioScreen::Home,
+    StudioScreen::NewCreation,
+    StudioScreen::Genres,
+    StudioScreen::Creations,
+    StudioScreen::Editor,
+    StudioScreen::BigIdea,
+    keyboard_screen(TextField::Idea),
+    keyboard_screen(TextField::InspiredBy),
+    keyboard_screen(TextField::EditorText),
+    keyboard_screen(TextField::ReworkPart),
+};
+
+void leave_creation_screens(StudioState& studio) {
+    if (studio.creation_enabled()) return;
+    if (std::ranges::find(CREATION_SCREENS, studio.screen) != CREATION_SCREENS.end()) open_online_library(studio);
+}
+
+void make_engine_previews(StudioState& studio) {
+    if (studio.screen != StudioScreen::NewCreation || studio.selection != 0 || !studio.engine_previews.empty()) return;
+    for (uint32_t engine = 0; engine < ENGINE_CHOICES.size(); ++engine) {
+        studio.engine_previews.push_back(
+            render_style_sample(engine, R"({"kind": "tower", "x": 0, "y": 0})", "", 72, 56));
+    }
+}
+
+// --- Among the replies ---
+
+void run_out_pair_code(StudioState& studio, float dt) {
+    if (!(studio.pair_code_left > 0)) return;
+    studio.pair_code_left -= dt;
+    if (studio.pair_code_left > 0) return;
+    studio.pair_code_left = 0;
+    studio.pair_code.clear();
+    studio.notice = "The code ran out · A for a new one";
+}
+
+// A device that enters the shown code appears in the list.
+void poll_devices(StudioState& studio, float dt) {
+    studio.devices_poll_in -= dt;
+    if (studio.devices_poll_in > 0 || studio.server_request.pending() || !studio.identity.has_server()) return;
+    studio.devices_poll_in = studio.pair_code.empty() ? DEVICES_POLL : DEVICES_POLL_WITH_CODE;
+    studio.server_request.start(server::fetch_paired_devices(studio.identity));
+}
+
+// --- After the replies ---
+
+// Makes up for what could not be asked for while another call was pending.
+void ask_again(StudioState& studio) {
+    if (studio.server_request.pending()) return;
+    const bool library_waits = studio.library_refused || (studio.library.empty() && !studio.library_answered);
+    const bool library = studio.screen == StudioScreen::OnlineLibrary && library_waits;
+    const bool reviews = studio.screen == StudioScreen::GameReviews && studio.reviews_refused;
+    if (!library && !reviews) return;
+    if (studio.notice == server::BUSY) studio.notice.clear();
+    if (library) server::fetch_library_page(studio, 0);
+    if (reviews) server::request_reviews(studio);
+}
+
+void refresh_balance_on_entering(StudioState& studio) {
+    const bool shows_balance = studio.screen == StudioScreen::Account || studio.screen == StudioScreen::CreditShop;
+    if (shows_balance && studio.screen != studio.previous_screen) server::refresh_account(studio);
+    studio.previous_screen = studio.screen;
+}
+
+void refresh_balance_after_checkout(StudioState& studio, float dt) {
+    if (studio.me_refreshes_left == 0 || studio.server_request.pending()) return;
+    studio.me_refresh_in -= dt;
+    if (studio.me_refresh_in > 0) return;
+    --studio.me_refreshes_left;
+    studio.me_refresh_in = CHECKOUT_REFRESH;
+    server::refresh_account(studio);
+}
+
+// --- Buttons ---
+
+struct ScreenInput {
+    StudioScreen screen;
+    InputHandler handle;
+};
+
+constexpr std::array<ScreenInput, 18> SCREEN_INPUTS = {{
+    {StudioScreen::Home, input_home},
+    {StudioScreen::NewCreation, input_wizard},
+    {StudioScreen::Genres, input_genres},
+    {StudioScreen::Account, input_account},
+    {StudioScreen::SignIn, input_sign_in},
+    {StudioScreen::Creations, input_creations},
+    {StudioScreen::OnlineLibrary, input_library},
+    {StudioScreen::GameReviews, input_reviews},
+    {StudioScreen::Working, input_working},
+    {StudioScreen::Done, input_done},
+    {StudioScreen::Failed, input_failed},
+    {StudioScreen::Editor, input_editor},
+    {StudioScreen::BigIdea, input_big_idea},
+    {StudioScreen::PairHandheld, input_pair_handheld},
+    {StudioScreen::PairThisHandheld, input_pair_this_handheld},
+    {StudioScreen::SharePost, input_share_post},
+    {StudioScreen::CreditShop, input_credit_shop},
+    {StudioScreen::DeleteAccount, input_delete_account},
+}};
+
+StudioExit handle_buttons(StudioState& studio, const StudioInput& input) {
+    if (keyboard_field(studio.screen)) return input_keyboard(studio, input);
+    const auto found = std::ranges::find(SCREEN_INPUTS, studio.screen, &ScreenInput::screen);
+    return found == SCREEN_INPUTS.end() ? StudioExit{} : found->handle(studio, input);
+}
+
+} // namespace
+} // namespace studio
+
+StudioExit StudioState::update(const Buttons& buttons, Synth& synth, float dt) {
+    clock += dt;
+    studio::leave_creation_screens(*this);
+    studio::make_engine_previews(*this);
+    if (creation_request.pending() || theme_request.pending()) waiting_time += dt;
+    studio::poll_jobs(*this);
+    studio::sync_cloud_saves(*this);
+
+    studio::poll_versions(*this);
+    if (screen == StudioScreen::PairHandheld) {
+        studio::run_out_pair_code(*this, dt);
+        studio::poll_devices(*this, dt);
+    }
+    studio::poll_creation(*this, synth);
+    if (std::optional<StudioExit> exit = studio::poll_server(*this, synth)) return std::move(*exit);
+
+    studio::ask_again(*this);
+    studio::refresh_balance_on_entering(*this);
+    studio::refresh_balance_after_checkout(*this, dt);
+    return studio::handle_buttons(*this, {buttons, synth, dt});
+}
