@@ -4,10 +4,10 @@
 #include "app/net/library.h"
 #include "app/net/pairing.h"
 #include "app/net/reviews.h"
-#include "app/studio/editor/editor.h"
 #include "app/studio/style_sample.h"
 
 #include <algorithm>
+#include <array>
 
 namespace studio {
 namespace {
