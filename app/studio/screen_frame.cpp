@@ -116,7 +116,16 @@ void draw_header(const StudioState& studio, Canvas& canvas, std::string_view tit
 // --- Coin ---
 
 constexpr std::array<std::string_view, 9> COIN = {
-    "  RRRRR  ", " RGGSSGR ", "RGGSGGGDR", "RGGGDGGDR", "RGGGDGGDR", "RGGGDGGDR", "RGGGGGDDR", " RGGDDDR ", "  RRRRR  "};
+    "  RRRRR  ",
+    " RGGSSGR ",
+    "RGGSGGGDR",
+    "RGGGDGGDR",
+    "RGGGDGGDR",
+    "RGGGDGGDR",
+    "RGGGGGDDR",
+    " RGGDDDR ",
+    "  RRRRR  ",
+};
 
 constexpr uint32_t coin_colour(char letter) {
     switch (letter) {
@@ -170,7 +179,8 @@ void draw_coin(Canvas& canvas, int x, int y) {
     for (int row = 0; row < 9; ++row) {
         for (int column = 0; column < 9; ++column) {
             const char letter = COIN[static_cast<size_t>(row)][static_cast<size_t>(column)];
-            if (letter != ' ' && inside_frame(x + column, y + row)) canvas.at(x + column, y + row) = coin_colour(letter);
+            if (letter == ' ' || !inside_frame(x + column, y + row)) continue;
+            canvas.at(x + column, y + row) = coin_colour(letter);
         }
     }
 }

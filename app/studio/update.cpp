@@ -47,7 +47,7 @@ void make_engine_previews(StudioState& studio) {
 
 // --- Among the replies ---
 
-void run_out_pair_code(StudioState& studio, float dt) {
+void count_down_pair_code(StudioState& studio, float dt) {
     if (!(studio.pair_code_left > 0)) return;
     studio.pair_code_left -= dt;
     if (studio.pair_code_left > 0) return;
@@ -140,7 +140,7 @@ StudioExit StudioState::update(const Buttons& buttons, Synth& synth, float dt) {
 
     studio::poll_versions(*this);
     if (screen == StudioScreen::PairHandheld) {
-        studio::run_out_pair_code(*this, dt);
+        studio::count_down_pair_code(*this, dt);
         studio::poll_devices(*this, dt);
     }
     studio::poll_creation(*this, synth);
