@@ -1,0 +1,34 @@
+#include "app/net/checkout.h"
+
+#include "app/studio/state.h"
+
+namespace server {
+
+void start_checkout(StudioState& studio) {
+    if (!studio.identity.linked()) {
+        studio.sign_up = true;
+        studio.selection = 1;
+        studio.screen = StudioScreen::SignIn;
+        studio.notice = "Sign in or sign up first, then buy credits";
+        return;
+    }
+    if (studio.server_request.pending()) {
+        studio.notice = BUSY;
+        return;
+    }
+    const CreditPack& pack = CREDIT_PACKS[studio.pack_cursor % CREDIT_PACKS.size()];
+    studio.notice = text::format("Opening checkout: {} for {} credits..", pack.price, pack.credits);
+    const JsonObject body{{"pack_id", pack.id}};
+    studio.server_request.start(
+        ask<ServerReply>(studio.identity, {.method = "POST", .path = "/v1/billing/checkout", .body = json::write(body)},
+                         parse_checkout));
+}
+
+ServerReply parse_checkout(const CallResult& result) {
+    if (!result) return reply::Failed{result.error()};
+    const std::string_view url = json::get(*result, "url").text();
+    if (!url.starts_with("https://")) return reply::Failed{"Couldn't start the checkout, please try again"};
+    return reply::Checkout{std::string(url)};
+}
+
+} // namespace server
