@@ -46,6 +46,8 @@ Receiver<DraftReply> save_draft(const ShareIdentity& identity, std::string_view 
 
 namespace studio {
 
+// Creations are made here, and there is an account to mirror them in.
+bool syncs_creations(const StudioState& studio);
 // Takes in the drafts that arrived, and queues the creations that the server lacks.
 void receive_drafts(StudioState& studio, const DraftsReply& drafts);
 // Once per frame: at most one upload at a time, and the creation in the editor six seconds after its last change.

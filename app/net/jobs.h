@@ -79,6 +79,9 @@ void start_creation(StudioState& studio, CreationKind kind, std::string prompt, 
 
 namespace server {
 
+// Carries the bearer in any case, as the calls for jobs and the list of drafts do, and no other header.
+HttpRequest account_request(const ShareIdentity& identity, ServerCall call);
+
 // Drops the plan on the screen.
 void cancel_plan(StudioState& studio);
 // Tells the server that this device has stored the result.

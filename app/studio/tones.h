@@ -6,6 +6,8 @@
 
 #include "app/shell/menu_sounds.h"
 
+#include <array>
+
 namespace studio {
 
 // --- Buttons ---
@@ -18,5 +20,15 @@ inline constexpr MenuSound MAKE_TONE{ToneWave::Triangle, 520, 880, 0.12F, 0.1F};
 inline constexpr MenuSound SUCCESS_TONE{ToneWave::Triangle, 660, 990, 0.1F, 0.09F};
 inline constexpr MenuSound ERROR_TONE{ToneWave::Saw, 240, 160, 0.12F, 0.08F};
 inline constexpr MenuSound CREATION_ERROR_TONE{ToneWave::Saw, 220, 140, 0.15F, 0.09F};
+
+// A creation is on the device.
+inline void play_ready_chime(Synth& synth) {
+    constexpr std::array<float, 3> NOTES = {523, 659, 784}; // Hz
+    float delay = 0;
+    for (const float note : NOTES) {
+        synth.push_tone_at(ToneWave::Square, note, note, 0.14F, 0.1F, delay);
+        delay += 0.1F;
+    }
+}
 
 } // namespace studio
