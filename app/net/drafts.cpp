@@ -264,6 +264,10 @@ void note_editor_upload(StudioState& studio, const CloudUpload& upload, EditorSt
 }
 
 void note_file_upload(const StudioState& studio, const CloudUpload& upload, const std::string& cloud_id) {
+    // Opened meanwhile: what the editor uploads next belongs to the same draft.
+    if (EditorState* const editor = find_editor(studio, upload.id)) {
+        editor::json_set_path(editor->cart, {std::string(CLOUD_ID)}, cloud_id);
+    }
     const std::optional<std::string> json = read_uploaded_file(studio, upload);
     if (!json) return;
     // When this fails, the file keeps its marks, and the next start uploads it again.
