@@ -6,6 +6,7 @@
 
 #include <string>
 
+struct SharePost;
 struct StudioState;
 
 namespace server {
@@ -17,3 +18,10 @@ void share_game(StudioState& studio, std::string cart);
 ServerReply parse_share(const CallResult& result);
 
 } // namespace server
+
+namespace studio {
+
+// Opens the screen of this post, from which the player comes back to the one that is shown now.
+void show_share_post(StudioState& studio, SharePost post);
+
+} // namespace studio
