@@ -24,8 +24,10 @@ void fetch_reviews(StudioState& studio, CartSummary game) {
     studio.review_text.clear();
     studio.screen = StudioScreen::GameReviews;
     studio.notice.clear();
-    studio.reviews_refused = studio.identity.has_server() && studio::request_busy(studio);
-    if (studio.identity.has_server() && !studio.reviews_refused) request_reviews(studio);
+    studio.reviews_refused = false;
+    if (!studio.identity.has_server()) return;
+    studio.reviews_refused = studio::request_busy(studio);
+    if (!studio.reviews_refused) request_reviews(studio);
 }
 
 void request_reviews(StudioState& studio) {

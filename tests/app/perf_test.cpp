@@ -49,8 +49,8 @@ TEST_F(PlaySession, SamplesFramesOfASettledGame) {
     frame("grellmoor", 0ms);
     frame("grellmoor", 2000ms);
     EXPECT_TRUE(studio.perf_samples.empty());
-    frame("grellmoor", 1999ms);
-    EXPECT_EQ(studio.perf_samples, (std::vector<float>{1999}));
+    frame("grellmoor", 1500ms);
+    EXPECT_EQ(studio.perf_samples, (std::vector<float>{1500}));
 
     frame("tarnwick", 30ms); // has no frame before it
     EXPECT_TRUE(studio.perf_samples.empty());

@@ -69,9 +69,11 @@ TEST_F(Reviews, AreAskedForLaterWhenACallIsPending) {
     studio.review_text = "typed";
     server::request_reviews(studio);
     EXPECT_FALSE(studio.reviews_refused);
-    EXPECT_TRUE(studio.server_request.pending());
     EXPECT_EQ(studio.rating, 3);
     EXPECT_EQ(studio.review_text, "typed");
+    EXPECT_TRUE(studio.server_request.pending());
+    while (studio.server_request.pending()) studio.server_request.poll();
+    EXPECT_EQ(fake_server().requests().size(), 1U);
 }
 
 TEST_F(Reviews, StayEmptyWithoutAServer) {
@@ -115,7 +117,8 @@ TEST_F(Reviews, CountASharedGame) {
 }
 
 TEST(ReviewReplies, HoldRatingsFromZeroToFive) {
-    const std::pair<const char*, int> rows[] = {{"7", 5}, {"-2", 0}, {"3.9", 3}, {"\" 4 \"", 4}, {"\"nan\"", 0}, {"[]", 0}};
+    const std::pair<const char*, int> rows[] = {{"7", 5},         {"-2", 0},        {"3.9", 3},
+                                                {"\" 4 \"", 4}, {"\"nan\"", 0}, {"[]", 0}};
     for (const auto& [rating, expected] : rows) {
         EXPECT_EQ(server::parse_review(JsonObject{{"rating", json_of(rating)}}).rating, expected) << rating;
     }

@@ -46,9 +46,9 @@ TEST_F(ShareGame, UploadsANewGameWithItsPicture) {
 }
 
 TEST_F(ShareGame, UploadsAGameThatCannotBeDrawn) {
-    server::share_game(studio, R"({"title": "A", "engine": 5, "script": "(("})");
+    server::share_game(studio, R"({"title": "A", "modules": 5})");
     answer();
-    EXPECT_EQ(fake_server().requests().at(0).body, R"({"title":"A","engine":5,"script":"(("})");
+    EXPECT_EQ(fake_server().requests().at(0).body, R"({"title":"A","modules":5})");
 }
 
 TEST_F(ShareGame, OpensThePostOfASharedGame) {
@@ -72,7 +72,7 @@ TEST_F(ShareGame, OpensThePostOfASharedGame) {
 }
 
 TEST_F(ShareGame, SaysWhyThereIsNoPost) {
-    server::share_game(studio, R"({"share_id": "xyz", "script": "(("})");
+    server::share_game(studio, R"({"share_id": "xyz", "modules": 5})");
     EXPECT_TRUE(studio.notice.starts_with("Couldn't build share card: ")) << studio.notice;
     EXPECT_FALSE(studio.share_post);
     EXPECT_EQ(studio.screen, StudioScreen::Creations);
