@@ -7,9 +7,11 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -28,9 +30,9 @@ struct OtaStatus {
     };
 
     State state = State::Idle;
-    UpdateManifest manifest; // Available, Downloading, Installing
-    uint64_t bytes = 0;      // Downloading: so far, of manifest.size
-    std::string text;        // CheckFailed and Failed: why; Staged: the version
+    UpdateManifest manifest = {}; // Available, Downloading, Installing
+    uint64_t bytes = 0;           // Downloading: so far, of manifest.size
+    std::string text = {};        // CheckFailed and Failed: why; Staged: the version
 };
 
 // One for the App and the update threads. The lock is held only to copy or replace the status.
@@ -45,9 +47,9 @@ struct OtaHandle {
     std::shared_ptr<SharedOtaStatus> shared = std::make_shared<SharedOtaStatus>();
 
     // Read from the folder when the program starts.
-    std::optional<std::string> skipped;     // a version that is not announced
-    std::optional<std::string> rolled_back; // the version that did not start
-    bool updated = false;                   // this version runs for the first time ("trial" is there)
+    std::optional<std::string> skipped = {};     // a version that is not announced
+    std::optional<std::string> rolled_back = {}; // the version that did not start
+    bool updated = false;                        // this version runs for the first time ("trial" is there)
 
     float trial_clock = 0; // seconds since the start
     bool trial_confirmed = false;
@@ -67,17 +69,22 @@ void set_status(SharedOtaStatus& shared, OtaStatus status);
 void start_check(OtaHandle& handle);
 // The player opened the update screen: checks, unless there is something to show.
 void poll(OtaHandle& handle);
+// What the thread does: the newest release that one of the keys has signed becomes the status.
+void check_worker(const std::filesystem::path& work_file, SharedOtaStatus& shared,
+                  std::span<const PublicKey> keys = trusted_keys());
 
-// --- For the download ---
+// --- Where releases lie: KEPLOW_UPDATE_URLS, else the maker's folder and then the share server ---
 
-constexpr std::string_view MANIFEST_FILE = "keplow-update.txt";
-
-// The maker's folder of releases: KEPLOW_RELEASES_URL, a setting of the build.
-std::string_view releases_url();
 // The address in "share.txt" without a slash at its end; may be empty.
 std::string share_server();
-// KEPLOW_UPDATE_URLS, else the releases folder and the share server.
 std::vector<std::string> manifest_urls(std::string_view server);
+std::vector<std::string> zip_urls(std::string_view server, const UpdateManifest& manifest);
+
+// --- For the check and the download ---
+
+// Runs `work` on a thread of its own. The status becomes `failure` when there is no thread or memory to be had.
+void start_worker(const std::shared_ptr<SharedOtaStatus>& shared, OtaStatus::State failure,
+                  std::function<void(SharedOtaStatus&)> work);
 // Fetches a file with curl. `progress` hears every 200 ms how many bytes there are.
 Result<> curl_download(std::string_view address, const std::filesystem::path& output, uint32_t max_seconds,
                        FunctionRef<void(uint64_t)> progress);

@@ -97,8 +97,10 @@ Result<Process> Process::start(const std::filesystem::path& program, const std::
                                Output output) {
     Process process;
     std::array<int, 3> theirs = {-1, -1, -1};
+    const std::array<bool, 3> piped = {true, output == Output::Read, output != Output::Discard};
     int error = 0;
-    for (size_t i = 0; i < (output == Output::Read ? 3 : 1) && error == 0; ++i) {
+    for (size_t i = 0; i < 3 && error == 0; ++i) {
+        if (!piped[i]) continue;
         int ends[2];
         // Closed in every other program that a thread starts meanwhile: a stream ends when its last holder closes it.
         if (::pipe2(ends, O_CLOEXEC) != 0) {

@@ -28,7 +28,8 @@ struct ExitStatus {
 // A running program. One that nobody waited for is waited for by the destructor.
 class Process {
 public:
-    enum class Output : uint8_t { Read, Discard };
+    // Of its output and its errors, which streams can be read; the rest is discarded.
+    enum class Output : uint8_t { Read, ReadErrors, Discard };
 
     // `program` is a path; a bare name is looked for in PATH. Fails with the system's error text. From the first start
     // on, this program ignores SIGPIPE; the one started has its usual effect back.

@@ -1,0 +1,81 @@
+#include "app/update/boot.h"
+
+#include "engine/base/file.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include <unistd.h>
+
+namespace {
+
+using State = OtaStatus::State;
+
+struct TrialBoot : testing::Test {
+    const file::fs::path program = file::fs::temp_directory_path() / text::format("keplow-boot-{}", ::getpid());
+    const file::fs::path folder = program / ".update";
+
+    TrialBoot() { ::setenv("KEPLOW_OTA", "1", 1); }
+    ~TrialBoot() override {
+        ::unsetenv("KEPLOW_OTA");
+        file::fs::remove_all(program);
+    }
+
+    void write(std::string_view name, std::string_view text) { EXPECT_TRUE(file::write_atomic(folder / name, text)); }
+    std::string read(std::string_view name) { return file::read(folder / name).value_or("none"); }
+    OtaHandle open() { return ota::open_updates(program).value(); }
+};
+
+} // namespace
+
+TEST_F(TrialBoot, NeedsALauncherOrAWish) {
+    for (const char* off : {"0", "", "11"}) {
+        ::setenv("KEPLOW_OTA", off, 1);
+        EXPECT_FALSE(ota::open_updates(program)) << off;
+        EXPECT_FALSE(file::fs::exists(program));
+    }
+    ::setenv("KEPLOW_OTA", "1", 1);
+    const OtaHandle handle = open();
+    EXPECT_TRUE(file::fs::is_directory(folder));
+    EXPECT_FALSE(handle.skipped || handle.rolled_back || handle.updated);
+    EXPECT_EQ(ota::status_snapshot(*handle.shared).state, State::Idle);
+}
+
+TEST_F(TrialBoot, TellsOfARollbackOnce) {
+    write("skip", "8.0.0\n");
+    EXPECT_EQ(open().skipped, "8.0.0");
+    write("rolled-back", "9.0.0\n");
+    OtaHandle handle = open();
+    EXPECT_EQ(handle.skipped, "9.0.0");
+    EXPECT_EQ(handle.rolled_back, "9.0.0");
+    handle = open();
+    EXPECT_EQ(handle.skipped, "9.0.0");
+    EXPECT_FALSE(handle.rolled_back);
+}
+
+TEST_F(TrialBoot, OffersWhatIsStagedAndNewer) {
+    write("pending", " 9.0.0\n");
+    EXPECT_EQ(open().shared->status.state, State::Idle); // the program is missing
+    file::fs::create_directories(folder / "staged");
+    const OtaHandle handle = open();
+    EXPECT_EQ(handle.shared->status.state, State::Staged);
+    EXPECT_EQ(handle.shared->status.text, "9.0.0");
+    ota::request_restart(handle);
+    EXPECT_EQ(read("restart"), "1");
+    write("pending", KEPLOW_VERSION); // installed meanwhile
+    EXPECT_EQ(open().shared->status.state, State::Idle);
+}
+
+TEST_F(TrialBoot, IsConfirmedOnlyDuringATrial) {
+    OtaHandle handle = open();
+    ota::confirm_trial_boot(handle);
+    EXPECT_TRUE(handle.trial_confirmed);
+    EXPECT_EQ(read("boot-ok"), "none");
+    write("trial", "");
+    handle = open();
+    EXPECT_TRUE(handle.updated);
+    EXPECT_EQ(read("boot-ok"), "none");
+    ota::confirm_trial_boot(handle);
+    EXPECT_EQ(read("boot-ok"), KEPLOW_VERSION);
+}
