@@ -77,18 +77,21 @@ Result<> check_and_unpack(const UpdateManifest& manifest, const fs::path& part, 
 // Puts the new program in the place of one that was staged earlier. The card is written out in between, so that no
 // power cut leaves "pending" beside a program that isn't whole.
 Result<> offer_to_launcher(const fs::path& staging, const fs::path& folder, std::string_view version) {
+    const fs::path staged = folder / "staged";
     std::error_code error;
     fs::remove(folder / "pending", error);
     ::sync();
-    fs::remove_all(folder / "staged", error);
-    fs::rename(staging, folder / "staged", error);
-    if (error) {
-        const std::string reason = error.message();
-        fs::remove_all(staging, error);
-        return std::unexpected(reason);
-    }
+    fs::remove_all(staged, error);
+    fs::rename(staging, staged, error);
+    Result<> done;
+    if (error) done = fail("{}", error.message());
     ::sync();
-    return file::write_atomic(folder / "pending", version);
+    if (done) done = file::write_atomic(folder / "pending", version);
+    if (!done) { // a program that nobody installs would only fill the card
+        fs::remove_all(staging, error);
+        fs::remove_all(staged, error);
+    }
+    return done;
 }
 
 // The start of the digest, to tell two builds of a version apart.

@@ -73,6 +73,12 @@ TEST_F(UpdateDownload, KeepsTheStagedProgramWhenTheNewOneIsNoGood) {
     EXPECT_EQ(staged(), "old 8.0.0");
 }
 
+TEST_F(UpdateDownload, LeavesNothingThatCannotBeOffered) {
+    file::fs::create_directories(folder / "pending.tmp"); // in the way
+    EXPECT_EQ(download(release(zip)), "Is a directory");
+    EXPECT_EQ(staged(), "none none");
+}
+
 TEST_F(UpdateDownload, TriesEveryAddress) {
     ::unsetenv("KEPLOW_UPDATE_URLS");
     ::setenv("KEPLOW_SHARE_URL", "https://s", 1);

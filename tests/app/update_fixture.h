@@ -1,12 +1,10 @@
-// An update folder, and a web that a script in curl's place serves from the folder "web": each address is the name of a
-// file there, with "_" for its slashes.
+// An update folder, and a script in curl's place that finds every address in the folder "web".
 #pragma once
 
 #include "app/update/check.h"
 #include "tests/app/fake_curl.h"
 #include "tests/app/release.h"
 
-#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -17,21 +15,21 @@ struct UpdateFixture : testing::Test {
 
     UpdateFixture() {
         file::fs::create_directories(folder);
-        file::fs::create_directories(curl.folder / "web");
-        curl.play(R"sh(cat > "$dir/settings"
-url=$(sed -n 's/^url = "\(.*\)"/\1/p' "$dir/settings")
-output=$(sed -n 's/^output = "\(.*\)"/\1/p' "$dir/settings")
+        curl.play(R"sh(while read -r name equals value; do
+    value=${value#\"}
+    [ "$name" = url ] && url=${value%\"}
+    [ "$name" = output ] && output=${value%\"}
+done
 echo "$url" >> "$dir/asked"
-exec cp "$dir/web/$(echo "$url" | tr / _)" "$output" 2>/dev/null)sh");
+exec cp "$dir/web/$url" "$output" 2>/dev/null)sh");
     }
     ~UpdateFixture() override {
         ::unsetenv("KEPLOW_UPDATE_URLS");
         ::unsetenv("KEPLOW_SHARE_URL");
     }
 
-    void serve(std::string address, std::string_view contents) const {
-        std::ranges::replace(address, '/', '_');
-        EXPECT_TRUE(file::write(curl.folder / "web" / address, contents));
+    void serve(std::string_view address, std::string_view contents) const {
+        EXPECT_TRUE(file::write_atomic(curl.folder / "web" / address, contents));
     }
     // The addresses since the last time, one a line.
     std::string take_asked() const {
