@@ -1,8 +1,8 @@
 #include "engine/script/builtins.h"
 
+#include "engine/base/letter_case.h"
 #include "engine/base/number.h"
 #include "engine/script/parser.h"
-#include "engine/script/upper_case.h"
 
 #include <algorithm>
 #include <charconv>
@@ -175,7 +175,7 @@ Returned repeat(const Call& call) {
 Returned upper(const Call& call) {
     const ScriptValue value = subject(call);
     script::charge_steps(value.text().size() / 32); // a look into the tables for each letter
-    return script::new_string(script::upper_case(value.text()));
+    return script::new_string(text::upper_case(value.text()));
 }
 
 Form read_form(std::string_view spec) {
