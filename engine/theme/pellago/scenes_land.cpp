@@ -115,12 +115,11 @@ void draw_shrine_garden(RenderContext& context) {
 
 namespace {
 
-constexpr uint32_t SNOW = rgb(236, 242, 248);
-
 void draw_snowy_mountains(RenderContext& context) {
     constexpr uint32_t ROCK = rgb(84, 88, 102);
     constexpr uint32_t PEAK = rgb(234, 240, 246);
     constexpr uint32_t BOULDER = rgb(96, 100, 114);
+    constexpr uint32_t CAP = rgb(236, 242, 248);
     draw_kit_parts(context, {
         ball(ROCK, {-8, -8, 1.4F}, 3),
         ball(ROCK, {-6, -9, 1}, 2.2F),
@@ -128,15 +127,14 @@ void draw_snowy_mountains(RenderContext& context) {
         ball(PEAK, {-7.6F, -7.6F, 3.6F}, 2),
         ball(PEAK, {-7.4F, -7.4F, 5.2F}, 1.2F),
         ball(BOULDER, {-1, -9.5F, 0.8F}, 1.6F),
-        ball(SNOW, {-1.3F, -9.7F, 2}, 0.9F),
+        ball(CAP, {-1.3F, -9.7F, 2}, 0.9F),
         ball(BOULDER, {2.6F, -9.6F, 0.8F}, 1.6F),
-        ball(SNOW, {2.3F, -9.8F, 2}, 0.9F),
+        ball(CAP, {2.3F, -9.8F, 2}, 0.9F),
         ball(BOULDER, {6, -9, 0.8F}, 1.6F),
-        ball(SNOW, {5.7F, -9.2F, 2}, 0.9F),
+        ball(CAP, {5.7F, -9.2F, 2}, 0.9F),
     });
 }
 
-// For drying fish.
 void draw_wooden_frame(RenderContext& context) {
     constexpr uint32_t WOOD = rgb(96, 74, 54);
     const auto post = [](float x, float y) { return chain(WOOD, {x, y, 0}, 0.08F, {x, y, 1.8F}, 0.08F); };

@@ -62,11 +62,12 @@ void draw_building(RenderContext& context, size_t index) {
             if (lit) draw_window(context, house, place, z);
         }
     }
-    const float top = house.height - 0.8F;
-    const KitPart sign = house.faces_x
-                             ? box(NEON[index], {house.x1, house.y1 - 1.2F, 1.6F}, {house.x1 + 1, house.y1 - 0.85F, top})
-                             : box(NEON[index], {house.x0 + 0.8F, house.y1, 1.6F}, {house.x0 + 1.15F, house.y1 + 1, top});
-    draw_kit_parts(context, {sign});
+    const float top = house.height - 0.8F; // of the neon sign
+    if (house.faces_x) {
+        draw_kit_box(context, NEON[index], house.x1, house.y1 - 1.2F, 1.6F, house.x1 + 1, house.y1 - 0.85F, top);
+    } else {
+        draw_kit_box(context, NEON[index], house.x0 + 0.8F, house.y1, 1.6F, house.x0 + 1.15F, house.y1 + 1, top);
+    }
 }
 
 void draw_shop(RenderContext& context, uint32_t awning, float x) {

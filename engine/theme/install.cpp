@@ -1,0 +1,90 @@
+#include "engine/theme/install.h"
+
+#include "engine/base/process.h"
+#include "engine/theme/catalogue.h"
+
+namespace theme {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+Result<> make_folder(const fs::path& folder) {
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error) return fail("mkdir {}: {}", folder.string(), error.message());
+    return {};
+}
+
+// Also what is no folder. Whatever can't be removed stays.
+void remove_leftovers(const fs::path& path) {
+    std::error_code ignored;
+    fs::remove_all(path, ignored);
+}
+
+// Puts the new folder in the place of the installed one, which waits under another name until that worked.
+Result<> replace_folder(const fs::path& target, const fs::path& added, const fs::path& old) {
+    std::error_code error;
+    remove_leftovers(old);
+    const bool installed = fs::exists(fs::symlink_status(target, error));
+    if (installed) {
+        fs::rename(target, old, error);
+        if (error) return fail("replace {}: {}", target.string(), error.message());
+    }
+    fs::rename(added, target, error);
+    if (error) {
+        std::error_code ignored;
+        if (installed) fs::rename(old, target, ignored);
+        return fail("rename into {}: {}", target.string(), error.message());
+    }
+    remove_leftovers(old);
+    return {};
+}
+
+// So that the pack is on the card when the player switches the handheld off.
+void flush_card() {
+    Result<Process> sync = Process::start("sync", {}, Process::Output::Discard);
+    if (sync) (void)sync->wait();
+}
+
+Result<uint64_t> copy_entry(const fs::directory_entry& entry, const fs::path& target) {
+    std::error_code error;
+    const fs::file_type type = entry.symlink_status(error).type();
+    if (error) return fail("{}", error.message());
+    if (type == fs::file_type::directory) return copy_dir_recursive(entry.path(), target);
+    if (type != fs::file_type::regular) return 0;
+    fs::copy_file(entry.path(), target, fs::copy_options::overwrite_existing, error);
+    if (error) return fail("copy {}: {}", entry.path().string(), error.message());
+    return 1;
+}
+
+} // namespace
+
+Result<> install_theme_pack(const ThemePackInfo& pack, const fs::path& themes) {
+    if (!pack.path) return fail("Pack '{}' is missing from the app's themes folder", pack.folder);
+    TRY(make_folder(themes));
+    const fs::path copy = themes / text::format(".{}.copying", pack.folder);
+    remove_leftovers(copy);
+    if (const Result<uint64_t> copied = copy_dir_recursive(*pack.path, copy); !copied) {
+        remove_leftovers(copy);
+        return std::unexpected(copied.error());
+    }
+    TRY(replace_folder(themes / pack.folder, copy, themes / text::format(".{}.old", pack.folder)));
+    flush_card();
+    return {};
+}
+
+Result<uint64_t> copy_dir_recursive(const fs::path& source, const fs::path& target) {
+    TRY(make_folder(target));
+    std::error_code error;
+    fs::directory_iterator entry(source, error);
+    if (error) return fail("read {}: {}", source.string(), error.message());
+    uint64_t files = 0;
+    for (; entry != fs::directory_iterator(); entry.increment(error)) {
+        files += TRY(copy_entry(*entry, target / entry->path().filename()));
+    }
+    if (error) return fail("{}", error.message());
+    return files;
+}
+
+} // namespace theme
