@@ -67,6 +67,16 @@ constexpr std::array<std::pair<std::string_view, Mood>, 4> MOODS = {
 
 // --- Camera ---
 
+// Under the spelling that readers of the cart find.
+void set_member(JsonValue& object, std::string_view key, JsonValue value) {
+    for (const JsonEntry& entry : object.entries()) {
+        if (!text::equal_ignoring_case(entry.key, key)) continue;
+        key = entry.key;
+        break;
+    }
+    remix::set_key(object, key, std::move(value));
+}
+
 double one_decimal(double value) { return std::round(value * 10) / 10; }
 
 // The member that holds the scene: its script stands in it.
@@ -200,10 +210,10 @@ bool apply_camera_style(JsonValue& cart, std::string_view style) {
     } else {
         return false;
     }
-    if (json::get(camera, "flat_scale").is_null()) set_key(camera, "flat_scale", flat);
-    set_key(camera, "perspective_f", perspective);
-    set_key(camera, "scale", scale);
-    set_key(*scene, "camera", std::move(camera));
+    if (json::get(camera, "flat_scale").is_null()) set_member(camera, "flat_scale", flat);
+    set_member(camera, "perspective_f", perspective);
+    set_member(camera, "scale", scale);
+    set_member(*scene, "camera", std::move(camera));
     return true;
 }
 

@@ -31,5 +31,8 @@ void json_remove_path(JsonValue& root, const FieldPath& path);
 // The path with each key spelled as the value spells it. Every edit of a cart goes through it, or a cart with "Title"
 // would get a second entry "title".
 FieldPath spelled_as_in(const JsonValue& root, FieldPath path);
+// Edits of a cart: these write and remove what json_get_path reads.
+void edit_value(JsonValue& cart, const FieldPath& path, JsonValue value);
+void remove_value(JsonValue& cart, const FieldPath& path);
 
 } // namespace editor
