@@ -18,7 +18,6 @@ constexpr std::array<RGB, 24> EDITOR_PALETTE = {{
     {96, 84, 132},   {64, 112, 136},  {39, 73, 109},   {86, 136, 128},  {70, 132, 142},  {140, 170, 164},
     {86, 140, 92},   {120, 150, 92},  {176, 160, 136}, {224, 218, 206}, {168, 164, 154}, {70, 62, 54},
 }};
-constexpr RGB PROP_COLOUR = {176, 160, 136}; // of a kind without a colour
 
 // The place `direction` steps away from another in a ring.
 size_t step_round(size_t place, int direction, size_t count) {
@@ -104,7 +103,9 @@ void edit_props(JsonValue& cart, std::string_view kind, Edit edit) {
 }
 
 void step_props_colour(EditorState& state, const EditorRow& row, int direction) {
-    const JsonValue next = palette_step(row_swatch(state, row).value_or(PROP_COLOUR), direction);
+    const std::optional<RGB> colour = row_swatch(state, row);
+    if (!colour) return; // there are no such props
+    const JsonValue next = palette_step(*colour, direction);
     edit_props(state.cart, row.action.name,
                [&](const FieldPath& prop) { edit_value(state.cart, field_path(prop, "color"), next); });
 }
