@@ -120,7 +120,8 @@ TEST(EditorSteps, MovingTheCameraWritesAWholeOrigin) {
 }
 
 TEST(EditorSteps, PropsOfAKindChangeTogether) {
-    EditorState state = editor_of(R"({"props":[{"kind":" Tree","w":2,"H":"1.5"},{"kind":"rock","w":2},{"kind":"tree"}]})");
+    EditorState state =
+        editor_of(R"({"props":[{"kind":" Tree","w":2,"H":"1.5"},{"kind":"rock","w":2},{"kind":"tree"}]})");
     const EditorRow size = {"", {.kind = Kind::PropsSize, .name = "tree"}};
     EXPECT_TRUE(editor::step_value(state, size, 1));
     EXPECT_EQ(json::write(state.cart), R"({"props":[{"kind":" Tree","w":2.2,"H":1.65},{"kind":"rock","w":2},)"
