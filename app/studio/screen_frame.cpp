@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ranges>
 
 namespace studio {
 namespace {
@@ -172,6 +173,13 @@ void draw_hints(Canvas& canvas, std::span<const HintItem> items) {
         ui::draw_button_glyph(canvas, x, 255, item.button);
         font::draw_text(canvas, x + 13, 256, item.label, ui::GREY);
         x += 13 + font::text_width(item.label) + 10;
+    }
+}
+
+void draw_message(Canvas& canvas, int y, std::string_view message, size_t max_lines, uint32_t colour) {
+    for (const std::string& line : text::wrap_words(message, 54) | std::views::take(max_lines)) {
+        font::draw_text(canvas, 24, y, line, colour);
+        y += 10;
     }
 }
 

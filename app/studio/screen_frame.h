@@ -48,6 +48,8 @@ std::vector<RowSlot> row_layout(int start_y, std::span<const StudioRow> rows, st
 void draw_rows(Canvas& canvas, std::span<const StudioRow> rows, std::span<const RowSlot> slots, uint32_t selected);
 // One to five of them.
 void draw_hints(Canvas& canvas, std::span<const HintItem> items);
+// The first lines of a message, from column 24.
+void draw_message(Canvas& canvas, int y, std::string_view message, size_t max_lines, uint32_t colour);
 void draw_coin(Canvas& canvas, int x, int y);
 // A check mark when the entry is on this device.
 void draw_owned_mark(Canvas& canvas, const std::unordered_set<std::string>& ids, const std::string& id, int x, int y,

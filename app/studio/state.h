@@ -65,9 +65,9 @@ struct StudioExit {
         ShowLoop,  // shows the Zumlet in `cart`
     };
     Kind kind = Kind::Stay;
-    std::unique_ptr<CartRecord> cart; // of PlayCart, AddCart, TestPlay and ShowLoop
-    std::string id;                   // of OpenSaved and PlayById
-    bool open = false;                // of OpenSaved
+    std::unique_ptr<CartRecord> cart = {}; // of PlayCart, AddCart, TestPlay and ShowLoop
+    std::string id = {};                   // of OpenSaved and PlayById
+    bool open = false;                     // of OpenSaved
 };
 
 // Cursors count from 0 and may point past a list that became shorter.

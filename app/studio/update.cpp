@@ -4,6 +4,8 @@
 #include "app/net/library.h"
 #include "app/net/pairing.h"
 #include "app/net/reviews.h"
+#include "app/shell/menu_sounds.h"
+#include "app/studio/actions.h"
 #include "app/studio/style_sample.h"
 
 #include <algorithm>
@@ -128,6 +130,16 @@ StudioExit handle_buttons(StudioState& studio, const StudioInput& input) {
 }
 
 } // namespace
+
+bool move_cursor(uint32_t& cursor, size_t count, const StudioInput& input) {
+    fit_cursor(cursor, count);
+    const bool up = input.pressed(&HeldButtons::up);
+    if (count == 0 || up == input.pressed(&HeldButtons::down)) return false;
+    cursor = static_cast<uint32_t>((cursor + (up ? count - 1 : 1)) % count);
+    menu_sounds::play(input.synth, menu_sounds::MOVE_UP);
+    return true;
+}
+
 } // namespace studio
 
 StudioExit StudioState::update(const Buttons& buttons, Synth& synth, float dt) {

@@ -27,6 +27,10 @@ struct StudioInput {
 };
 using InputHandler = StudioExit (*)(StudioState&, const StudioInput&);
 
+// Up and down move a list's cursor, around its ends. A cursor past the list is first put on its last row. True when it
+// moved.
+bool move_cursor(uint32_t& cursor, size_t count, const StudioInput& input);
+
 // input_create.cpp
 StudioExit input_home(StudioState& studio, const StudioInput& input);
 StudioExit input_wizard(StudioState& studio, const StudioInput& input);

@@ -1,0 +1,149 @@
+// Account, sign-in form and account deletion.
+#include "app/studio/screens.h"
+
+#include "app/net/account.h"
+#include "app/site.h"
+#include "app/studio/actions.h"
+#include "app/studio/keyboard.h"
+#include "engine/base/text.h"
+#include "engine/ui/font.h"
+
+#include <algorithm>
+
+namespace studio {
+namespace {
+
+std::vector<RowSlot> draw_list(const StudioState& studio, Canvas& canvas, int y, std::span<const StudioRow> rows) {
+    std::vector<RowSlot> slots = row_layout(y, rows);
+    draw_rows(canvas, rows, slots, studio.selection);
+    return slots;
+}
+
+std::string form_row(std::string_view name, std::string_view value) {
+    return text::format("{}: {}", name, value.empty() ? "Not set" : value);
+}
+
+std::vector<StudioRow> delete_account_rows(bool delete_games) {
+    return {
+        {text::format("[{}] Also delete my published games", delete_games ? "✓" : " "),
+         "Unchecked: shared games stay online anonymously"},
+        {"Permanently Delete Account", "Removes your email, profile & remaining credits"},
+        {"Cancel (Back)", ""},
+    };
+}
+
+// What is wrong with the form; empty: nothing.
+std::string_view form_error(const StudioState& studio) {
+    const std::string_view email = text::trim(studio.email_input);
+    if (!email.contains('@') || !email.contains('.')) return "Enter a valid email address";
+    if (studio.password.size() < 8) return "Password must be at least 8 characters";
+    if (studio.sign_up && text::trim(studio.nickname_input).size() < 2) return "Nickname must be 2 to 16 characters";
+    if (!studio.identity.has_server()) return "Account server isn't connected in this build yet";
+    return "";
+}
+
+} // namespace
+
+// --- Rows ---
+
+std::vector<StudioRow> account_rows(const StudioState& studio) {
+    const ShareIdentity& identity = studio.identity;
+    std::vector<StudioRow> rows;
+    if (identity.linked()) {
+        rows.push_back({text::format("Sign Out ({})", text::ellipsize(identity.handle, 20)),
+                        text::ellipsize(identity.email, 44)});
+    } else {
+        rows.push_back({"Sign In / Sign Up", "Free credits to make games & Zumlets"});
+    }
+    rows.push_back({"Credit Shop ->", text::format("Balance {} cr", studio.ai_config.credits)});
+    rows.push_back({"Pair a handheld", "Get a 6-digit code to type on your Miyoo"});
+    if (identity.linked()) rows.push_back({"Delete Account", "Permanently remove your account & data"});
+    rows.push_back({"Back", ""});
+    return rows;
+}
+
+std::vector<StudioRow> sign_in_rows(const StudioState& studio) {
+    const size_t password_length = std::min<size_t>(text::char_count(studio.password), 16);
+    std::vector<StudioRow> rows = {
+        {text::format("Mode: ◂ {} ▸", studio.sign_up ? "SIGN UP" : "SIGN IN"), ""},
+        {form_row("Email", text::ellipsize(studio.email_input, 36)), ""},
+        {form_row("Password", text::bullets(password_length)), ""},
+    };
+    if (studio.sign_up) rows.push_back({form_row("Nickname", studio.nickname_input), ""});
+    rows.push_back({studio.sign_up ? "Create Account ->" : "Sign In ->", ""});
+    rows.push_back({"Back", ""});
+    return rows;
+}
+
+// --- Screens ---
+
+void draw_account(const StudioState& studio, Canvas& canvas) {
+    draw_list(studio, canvas, 38, account_rows(studio));
+    if (studio.notice.empty()) {
+        font::draw_text(canvas, 24, 198, "Free daily +0.5 cr when empty · 7-day streak +3 cr", ui::GREY);
+        font::draw_text(canvas, 24, 210, text::format("Privacy & terms: {}/privacy", SITE_HOST), ui::GREY);
+    } else {
+        draw_message(canvas, 194, studio.notice, 3, ui::BLUE);
+    }
+    draw_hints(canvas, {{{U'A', "Select"}, {U'B', "Back"}}});
+}
+
+void draw_sign_in(const StudioState& studio, Canvas& canvas) {
+    const std::vector<RowSlot> slots = draw_list(studio, canvas, 38, sign_in_rows(studio));
+    const int y = std::clamp(slots.back().y + slots.back().height + 6, 188, 234);
+    const std::string& message = studio.status.empty() ? studio.notice : studio.status;
+    draw_message(canvas, y, message, 2, message.ends_with("..") ? ui::BLUE : ui::RED);
+    draw_hints(canvas, {{{U'A', "Select"}, {U'B', "Back"}}});
+}
+
+void draw_delete_account(const StudioState& studio, Canvas& canvas) {
+    font::draw_text(canvas, 24, 38, "Permanently deletes your email, login, and credits.", ui::INK);
+    font::draw_text(canvas, 24, 50, "Cannot be undone. Published games stay in the Online", ui::GREY);
+    font::draw_text(canvas, 24, 61, "Library anonymously unless you check the box below.", ui::GREY);
+    draw_list(studio, canvas, 84, delete_account_rows(studio.delete_games));
+    draw_message(canvas, 198, studio.notice, 2, ui::RED);
+    draw_hints(canvas, {{{U'A', "Select"}, {U'B', "Cancel"}}});
+}
+
+// --- Actions ---
+
+void open_sign_up(StudioState& studio) {
+    studio.sign_up = true;
+    studio.selection = 1;
+    studio.screen = StudioScreen::SignIn;
+    studio.notice = "Sign up for free credits · ◂ ▸ on Mode to sign in instead";
+}
+
+void submit_auth_form(StudioState& studio) {
+    if (const std::string_view error = form_error(studio); !error.empty()) {
+        studio.notice = error;
+        return;
+    }
+    if (request_busy(studio)) return;
+    const std::string_view email = text::trim(studio.email_input);
+    if (studio.sign_up) {
+        studio.status = "Creating account..";
+        studio.server_request.start(
+            server::sign_up(studio.identity, email, studio.password, text::trim(studio.nickname_input)));
+    } else {
+        studio.status = "Signing in..";
+        studio.server_request.start(server::sign_in(studio.identity, email, studio.password));
+    }
+}
+
+bool request_busy(StudioState& studio) {
+    if (!studio.server_request.pending()) return false;
+    studio.notice = server::BUSY;
+    return true;
+}
+
+void save_identity(StudioState& studio, std::string success) {
+    const Result<> saved = share::save_identity(studio.identity, studio.ai_dir / "share.txt");
+    studio.notice = saved ? std::move(success) : text::format("Couldn't save share key: {}", saved.error());
+}
+
+void save_ai_config(const StudioState& studio) {
+    (void)ai_config::save(studio.ai_config, studio.ai_dir / "config.txt"); // the server tells the balance again
+}
+
+} // namespace studio
