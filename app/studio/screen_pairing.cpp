@@ -34,8 +34,8 @@ void draw_code_box(const StudioState& studio, Canvas& canvas) {
     ui::fill_rect(canvas, 22, 54, 316, 36, ui::WHITE);
     ui::draw_rect_outline(canvas, 22, 54, 316, 36, ui::INK);
     if (studio.pair_code.empty()) {
-        const std::string_view message = studio.status.empty() ? "No code right now · A for a new one" : studio.status;
-        ui::draw_centred_text(canvas, 22, 316, 66, message, ui::GREY);
+        constexpr std::string_view NO_CODE = "No code right now · A for a new one";
+        ui::draw_centred_text(canvas, 22, 316, 66, studio.status.empty() ? NO_CODE : studio.status, ui::GREY);
         return;
     }
     draw_code(canvas, studio.pair_code);
