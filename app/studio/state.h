@@ -130,6 +130,8 @@ struct StudioState {
     std::array<uint8_t, 6> code_digits{}; // typed on PairThisHandheld
     uint32_t code_cursor = 0;
     bool pair_to_reviews = false; // PairThisHandheld was opened from GameReviews
+    // The next list of devices is the first since the code came: it shows who was paired before.
+    bool devices_before_code = false;
 
     // --- Credit shop ---
     uint32_t pack_cursor = 1;                              // in CREDIT_PACKS; bit 0 is the column, bit 1 the row

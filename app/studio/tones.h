@@ -21,14 +21,24 @@ inline constexpr MenuSound SUCCESS_TONE{ToneWave::Triangle, 660, 990, 0.1F, 0.09
 inline constexpr MenuSound ERROR_TONE{ToneWave::Saw, 240, 160, 0.12F, 0.08F};
 inline constexpr MenuSound CREATION_ERROR_TONE{ToneWave::Saw, 220, 140, 0.15F, 0.09F};
 
-// A creation is on the device.
-inline void play_ready_chime(Synth& synth) {
-    constexpr std::array<float, 3> NOTES = {523, 659, 784}; // Hz
+struct Chime {
+    std::array<float, 3> notes; // Hz
+    float step;                 // seconds from one note to the next
+    float seconds;
+    float volume;
+};
+inline constexpr Chime READY_CHIME{{523, 659, 784}, 0.1F, 0.14F, 0.1F};
+inline constexpr Chime SHARED_CHIME{{659, 784, 1046}, 0.08F, 0.12F, 0.09F};
+
+inline void play(Synth& synth, const Chime& chime) {
     float delay = 0;
-    for (const float note : NOTES) {
-        synth.push_tone_at(ToneWave::Square, note, note, 0.14F, 0.1F, delay);
-        delay += 0.1F;
+    for (const float note : chime.notes) {
+        synth.push_tone_at(ToneWave::Square, note, note, chime.seconds, chime.volume, delay);
+        delay += chime.step;
     }
 }
+
+// A creation is on the device.
+inline void play_ready_chime(Synth& synth) { play(synth, READY_CHIME); }
 
 } // namespace studio
