@@ -191,7 +191,7 @@ const std::string_view SAMPLE_CREATION = R"JSON({
   "outfit": {"hat": "straw", "accent": "#c8483c"}},
 "entities": [
   {"name": "Firefly", "role": "pickup", "look": "orb", "color": "#f6e27a", "count": 10, "move": "wander",
-   "speed": 1.2, "style": "float", "points": 10},
+   "speed": 1.2, "size": 0.3, "style": "float", "points": 10},
   {"name": "Berry", "role": "pickup", "look": "fruit", "color": "#c8385a", "count": 3, "points": 25},
   {"name": "Beetle", "role": "foe", "look": "beetle", "color": "#5c6c9c", "count": 3, "move": "chase", "speed": 1.5},
   {"name": "Nana Wren", "role": "npc", "look": "figure", "at": [[3.4, -2.2]],
@@ -205,7 +205,7 @@ const std::string_view SAMPLE_CREATION = R"JSON({
   {"kind": "table", "x": 2, "y": -2.6},
   {"kind": "lantern_post", "x": 0.4, "y": -3.4},
   {"kind": "bunting", "x": 2, "y": -4.4, "w": 6},
-  {"kind": "flowerbed", "x": -6.8, "y": 3.8},
+  {"kind": "flower", "x": -6.8, "y": 3.8},
   {"kind": "fence", "x": -2.4, "y": 5.4}
 ],
 "goal": {"kind": "collect", "target": 10, "text": "Bring ten things for supper"},
