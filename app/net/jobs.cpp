@@ -261,15 +261,19 @@ void start_creation(StudioState& studio, CreationKind kind, std::string prompt, 
     }
     if (refuse_if_cooking(studio, synth) || !ensure_can_create(studio, synth)) return;
     studio.creation_kind = kind;
-    studio.working_title = prompt;
     studio.idea_text = std::move(prompt);
     studio.trace_id = choose_trace_id(studio);
+    request_creation(studio, studio.idea_text);
+    menu_sounds::play(synth, menu_sounds::CONFIRM);
+}
+
+void request_creation(StudioState& studio, std::string title) {
+    studio.working_title = std::move(title);
     studio.waiting_time = 0;
     studio.logo_variant = logo::next_variant();
     studio.creation_request.start(
         server::ready_reply<CreationReply>(std::unexpected(std::string(CREATE_ELSEWHERE))));
     studio.screen = StudioScreen::Working;
-    menu_sounds::play(synth, menu_sounds::CONFIRM);
 }
 
 } // namespace studio

@@ -74,6 +74,8 @@ namespace studio {
 void poll_jobs(StudioState& studio);
 void open_big_idea_plan(StudioState& studio, std::string job_id, JobPlan plan);
 void start_creation(StudioState& studio, CreationKind kind, std::string prompt, Synth& synth);
+// Sends the request and waits for it on the Working screen.
+void request_creation(StudioState& studio, std::string title);
 
 } // namespace studio
 

@@ -50,6 +50,8 @@ constexpr void fit_cursor(uint32_t& cursor, size_t count) {
 // Jobs that wait or run, and the creation request.
 uint32_t active_jobs(const StudioState& studio);
 void toggle_genre(std::vector<uint32_t>& genres, uint32_t genre);
+// The part of the big idea that a row of its list stands for; null on the row behind them.
+const PlanPart* plan_part(const StudioState& studio, size_t row);
 // Makes the chosen parts of the big idea.
 void make_big_idea_parts(StudioState& studio, Synth& synth);
 

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 enum class CreationKind : uint8_t { Game, Zumlet, Theme };
@@ -43,3 +44,16 @@ inline constexpr std::array<std::string_view, 30> GENRES = {
 inline constexpr std::array<std::string_view, 7> MOODS = {"Auto",        "Daylight",   "Golden Sunset", "Cozy Night",
                                                           "Rainy Night", "Snowy Dusk", "Misty Dawn"};
 inline constexpr std::array<std::string_view, 5> CAMERAS = {"Auto", "Orbit 360", "Scenic Pan", "Gentle Sway", "Still"};
+
+// --- The wizard's rows, from top to bottom ---
+
+enum class WizardRow : uint8_t { Engine, Idea, Genres, InspiredBy, Setting, Pacing, Mood, Camera };
+
+inline constexpr std::array GAME_ROWS = {WizardRow::Engine,     WizardRow::Idea,    WizardRow::Genres,
+                                         WizardRow::InspiredBy, WizardRow::Setting, WizardRow::Pacing};
+inline constexpr std::array ZUMLET_ROWS = {WizardRow::Engine, WizardRow::Mood, WizardRow::Camera, WizardRow::Idea};
+
+constexpr std::span<const WizardRow> wizard_rows(CreationKind kind) {
+    if (kind == CreationKind::Zumlet) return ZUMLET_ROWS;
+    return GAME_ROWS;
+}
