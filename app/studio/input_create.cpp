@@ -10,6 +10,7 @@
 #include "engine/base/text.h"
 #include "engine/cart/read/load.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace studio {
@@ -85,7 +86,7 @@ StudioExit input_home(StudioState& studio, const StudioInput& input) {
     move_cursor(studio.selection, 4, input);
     if (input.pressed(&HeldButtons::b)) return {.kind = StudioExit::Kind::Leave};
     if (!chosen(input)) return {};
-    switch (HomeRow{static_cast<uint8_t>(studio.selection)}) {
+    switch (static_cast<HomeRow>(studio.selection)) {
     case HomeRow::Game:
         if (!refuse_if_cooking(studio, input.synth)) show_wizard(studio, CreationKind::Game);
         return {};
@@ -256,11 +257,11 @@ StudioExit input_failed(StudioState& studio, const StudioInput& input) {
 
 namespace {
 
-// The part changes places with its neighbour, and the cursor stays on it.
+// The part under the cursor changes places with its neighbour, and the cursor stays on it.
 void move_part(StudioState& studio, int step, const StudioInput& input) {
     const uint32_t from = studio.part_cursor;
     const uint32_t to = from + static_cast<uint32_t>(step); // above the first it wraps far behind the last
-    if (to >= studio.plan_parts.size()) return;
+    if (std::max(from, to) >= studio.plan_parts.size()) return;
     std::swap(studio.plan_parts[from], studio.plan_parts[to]);
     studio.part_cursor = to;
     play_move(input);
@@ -277,8 +278,7 @@ void rework_part(StudioState& studio) {
 StudioExit input_big_idea(StudioState& studio, const StudioInput& input) {
     if (studio.plan_check_request.pending()) return {};
     move_cursor(studio.part_cursor, studio.plan_parts.size() + 1, input);
-    const int step = sideways(input);
-    if (step != 0 && studio.part_cursor < studio.plan_parts.size()) move_part(studio, step, input);
+    if (const int step = sideways(input); step != 0) move_part(studio, step, input);
 
     const bool on_part = studio.part_cursor < studio.plan_parts.size();
     const bool a = input.pressed(&HeldButtons::a);

@@ -59,7 +59,7 @@ std::string chosen_genres(const std::vector<uint32_t>& genres) {
 }
 
 StudioRow wizard_row(const StudioState& studio, WizardRow row) {
-    const EngineChoice& engine = ENGINE_CHOICES[studio.engine_choice % ENGINE_CHOICES.size()];
+    const EngineChoice& engine = ENGINE_CHOICES[studio.engine_choice];
     const auto choice = [](std::string_view name, const auto& table, uint32_t chosen) -> StudioRow {
         return {text::format("{}: ◂ {} ▸", name, table[chosen % table.size()]), ""};
     };
