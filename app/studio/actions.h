@@ -3,6 +3,7 @@
 
 #include "app/studio/state.h"
 
+#include <span>
 #include <string_view>
 
 namespace studio {
@@ -39,6 +40,8 @@ void save_ai_config(const StudioState& studio); // with the balance
 
 // Moves the Online Library's window to its cursor.
 void follow_library_selection(StudioState& studio);
+// The entries that its view shows now.
+std::span<const CartSummary> shown_library_entries(const StudioState& studio);
 CartSummary* find_library_entry(StudioState& studio, std::string_view id);
 // A cursor that points past a list goes to the last entry.
 constexpr void fit_cursor(uint32_t& cursor, size_t count) {

@@ -1,0 +1,276 @@
+// The Online Library and the reviews of one of its games.
+#include "app/net/library.h"
+#include "app/net/reviews.h"
+#include "app/shell/previews.h"
+#include "app/studio/actions.h"
+#include "app/studio/keyboard.h"
+#include "app/studio/screen_frame.h"
+#include "app/studio/tones.h"
+#include "app/studio/update.h"
+#include "engine/base/core_worker.h"
+#include "engine/ui/library.h"
+
+#include <algorithm>
+#include <system_error>
+#include <thread>
+
+namespace studio {
+
+namespace {
+
+// --- Preview pictures ---
+
+constexpr size_t MAX_PREVIEWS = 30;
+
+void receive_preview(StudioState& studio) {
+    std::optional<PreviewReply> reply = studio.preview_request.poll();
+    if (!reply) return;
+    std::vector<uint32_t>& picture = studio.previews[reply->id];
+    picture.clear();
+    if (reply->images) picture = std::move(reply->images->large);
+}
+
+void start_preview(StudioState& studio, const CartSummary& entry) {
+    auto [sender, receiver] = make_channel<PreviewReply>();
+    PreviewRequest request{entry.id, studio.identity.server, entry.builtin};
+    try {
+        std::thread([request = std::move(request), sender = std::move(sender)]() mutable noexcept {
+            pixel_core::use_all_cores();
+            previews::fetch_preview_worker(std::move(request), std::move(sender));
+        }).detach();
+    } catch (const std::system_error&) {
+        return; // the next frame tries again
+    }
+    studio.preview_request.start(std::move(receiver));
+}
+
+// One picture at a time, for what is shown. The list shows none.
+void fetch_previews(StudioState& studio) {
+    receive_preview(studio);
+    if (studio.library_view == LibraryView::List) return;
+    const std::span<const CartSummary> shown = shown_library_entries(studio);
+    if (studio.previews.size() > MAX_PREVIEWS) {
+        std::erase_if(studio.previews, [&](const auto& preview) {
+            return std::ranges::find(shown, preview.first, &CartSummary::id) == shown.end();
+        });
+    }
+    if (studio.preview_request.pending()) return;
+    const auto missing =
+        std::ranges::find_if(shown, [&](const CartSummary& entry) { return !studio.previews.contains(entry.id); });
+    if (missing != shown.end()) start_preview(studio, *missing);
+}
+
+// --- Moving through the library ---
+
+uint32_t entry_count(const StudioState& studio) { return static_cast<uint32_t>(studio.library.size()); }
+
+void load_more(StudioState& studio) {
+    constexpr uint32_t AHEAD = 6; // entries
+    if (studio.library_cursor + AHEAD < entry_count(studio)) return;
+    if (!studio.library_next || studio.server_request.pending()) return;
+    server::fetch_library_page(studio, *studio.library_next);
+}
+
+void move_cursor(StudioState& studio, uint32_t cursor, Synth& synth) {
+    studio.library_cursor = cursor;
+    follow_library_selection(studio);
+    studio.report_target.reset();
+    menu_sounds::play(synth, menu_sounds::MOVE_UP);
+}
+
+uint32_t stepped(uint32_t value, bool forward, uint32_t count) { return (value + (forward ? 1 : count - 1)) % count; }
+
+void move_vertically(StudioState& studio, bool down, Synth& synth) {
+    const uint32_t count = entry_count(studio), cursor = studio.library_cursor;
+    if (count == 0) return;
+    if (studio.library_view != LibraryView::Grid) {
+        move_cursor(studio, stepped(cursor, down, count), synth);
+    } else {
+        move_cursor(studio, down ? std::min(cursor + 3, count - 1) : cursor - std::min(cursor, 3U), synth);
+    }
+    if (down) load_more(studio);
+}
+
+void change_sort(StudioState& studio, bool forward, Synth& synth) {
+    studio.sort_choice = static_cast<LibrarySort>(stepped(static_cast<uint32_t>(studio.sort_choice), forward, 4));
+    studio.report_target.reset();
+    menu_sounds::play(synth, menu_sounds::MOVE_UP);
+    server::fetch_library_page(studio, 0);
+}
+
+void move_sideways(StudioState& studio, bool right, Synth& synth) {
+    const uint32_t count = entry_count(studio);
+    if (count == 0 || studio.library_view == LibraryView::List) return change_sort(studio, right, synth);
+    move_cursor(studio, stepped(studio.library_cursor, right, count), synth);
+    if (studio.library_view == LibraryView::Grid) load_more(studio);
+}
+
+void change_view(StudioState& studio, Synth& synth) {
+    studio.library_view = static_cast<LibraryView>(stepped(static_cast<uint32_t>(studio.library_view), true, 3));
+    follow_library_selection(studio);
+    menu_sounds::play(synth, menu_sounds::MOVE_UP);
+}
+
+// --- One game ---
+
+StudioExit play_builtin(const CartSummary& game, Synth& synth) {
+    menu_sounds::play(synth, menu_sounds::MOVE_UP);
+    return {.kind = StudioExit::Kind::PlayById, .cart = {}, .id = game.builtin};
+}
+
+void download(StudioState& studio, const CartSummary& game, bool remix) {
+    if (request_busy(studio)) return;
+    studio.status = "Downloading..";
+    studio.server_request.start(server::download_cart(studio.identity, game.id, remix));
+}
+
+StudioExit play(StudioState& studio, const CartSummary& game, Synth& synth) {
+    if (!game.builtin.empty()) return play_builtin(game, synth);
+    download(studio, game, false);
+    return {};
+}
+
+void remix(StudioState& studio, const CartSummary& game, Synth& synth) {
+    if (!game.builtin.empty()) {
+        studio.notice = "Built-in game · play only";
+    } else if (ensure_can_create(studio, synth)) {
+        download(studio, game, true);
+    }
+}
+
+// The first press asks, the second one on the same game reports it.
+void report(StudioState& studio, const CartSummary& game) {
+    if (studio.identity.secret.empty() || studio.identity.handle.empty()) {
+        studio.notice = "Sign in or share a game first before reporting";
+    } else if (studio.report_target != game.id) {
+        studio.report_target = game.id;
+        studio.notice = text::format("Report \"{}\"? Press SELECT again", game.title);
+    } else if (!request_busy(studio)) {
+        studio.reported_id = game.id;
+        studio.server_request.start(server::report_game(studio.identity, game.id));
+    }
+}
+
+StudioExit input_entry(StudioState& studio, const StudioInput& input) {
+    const CartSummary game = studio.library[studio.library_cursor];
+    if (input.pressed(&HeldButtons::a)) return play(studio, game, input.synth);
+    if (input.pressed(&HeldButtons::x)) remix(studio, game, input.synth);
+    if (input.pressed(&HeldButtons::r1)) {
+        menu_sounds::play(input.synth, menu_sounds::MOVE_UP);
+        server::fetch_reviews(studio, game);
+    }
+    if (input.pressed(&HeldButtons::select)) report(studio, game);
+    return {};
+}
+
+// --- Other ways out ---
+
+void type_text(StudioState& studio, TextField field) {
+    studio.notice.clear();
+    open_keyboard(studio, field);
+}
+
+StudioExit leave_library(StudioState& studio) {
+    if (!studio.creation_enabled()) return {.kind = StudioExit::Kind::Leave, .cart = {}, .id = {}};
+    studio.selection = 3; // the library's row
+    studio.screen = StudioScreen::Home;
+    return {};
+}
+
+void show_pairing(StudioState& studio) {
+    if (!studio.identity.linked()) return pair_to_rate(studio);
+    studio.notice = text::format("Paired as {} · unpair it in Account on web/Android",
+                                 text::ellipsize(studio.identity.handle, 20));
+}
+
+} // namespace
+
+StudioExit input_library(StudioState& studio, const StudioInput& input) {
+    fetch_previews(studio);
+    const bool plays_only = !studio.creation_enabled();
+    if (plays_only && input.pressed(&HeldButtons::x)) {
+        change_view(studio, input.synth);
+        return {};
+    }
+    if (input.pressed(&HeldButtons::up)) move_vertically(studio, false, input.synth);
+    if (input.pressed(&HeldButtons::down)) move_vertically(studio, true, input.synth);
+    if (input.pressed(&HeldButtons::left)) move_sideways(studio, false, input.synth);
+    if (input.pressed(&HeldButtons::right)) move_sideways(studio, true, input.synth);
+
+    if (input.pressed(&HeldButtons::b)) return leave_library(studio);
+    if (input.pressed(&HeldButtons::l1)) {
+        type_text(studio, TextField::Search);
+    } else if (input.pressed(&HeldButtons::y)) {
+        server::fetch_library_page(studio, 0);
+    } else if (plays_only && input.pressed(&HeldButtons::start)) {
+        show_pairing(studio);
+    } else if (studio.library_cursor < studio.library.size()) {
+        return input_entry(studio, input);
+    }
+    return {};
+}
+
+// --- Reviews ---
+
+namespace {
+
+void rate(StudioState& studio, const CartSummary& game) {
+    if (require_account(studio, "rate games") || request_busy(studio)) return;
+    studio.status = "Saving rating..";
+    studio.server_request.start(server::post_review(studio.identity, game.id, studio.rating, ""));
+}
+
+void star(StudioState& studio, const CartSummary& game) {
+    if (require_account(studio, "star games") || request_busy(studio)) return;
+    studio.server_request.start(server::star_game(studio.identity, game.id));
+}
+
+void share_link(StudioState& studio, const CartSummary& game, Synth& synth) {
+    const std::string link = share_post::play_link(game.id);
+    studio.shared_links.push_back({share_post::play_text(game.title, game.author, game.id), link});
+    if (game.builtin.empty()) server::post_shared(studio.identity, game.id);
+    studio.notice = "Sharing " + link;
+    menu_sounds::play(synth, menu_sounds::MOVE_UP);
+}
+
+void change_rating(StudioState& studio, bool more, Synth& synth) {
+    studio.rating = static_cast<uint8_t>(1 + stepped(studio.rating - 1U, more, 5));
+    menu_sounds::play(synth, menu_sounds::MOVE_UP);
+}
+
+void scroll_reviews(StudioState& studio, bool down, Synth& synth) {
+    uint32_t& first = studio.reviews_scroll;
+    if (down && first + 1 < studio.reviews.size()) ++first;
+    if (!down && first > 0) --first;
+    menu_sounds::play(synth, menu_sounds::MOVE_UP);
+}
+
+} // namespace
+
+StudioExit input_reviews(StudioState& studio, const StudioInput& input) {
+    if (input.pressed(&HeldButtons::b)) {
+        studio.notice.clear();
+        studio.screen = StudioScreen::OnlineLibrary;
+        return {};
+    }
+    if (input.pressed(&HeldButtons::left)) change_rating(studio, false, input.synth);
+    if (input.pressed(&HeldButtons::right)) change_rating(studio, true, input.synth);
+    if (input.pressed(&HeldButtons::up)) scroll_reviews(studio, false, input.synth);
+    if (input.pressed(&HeldButtons::down)) scroll_reviews(studio, true, input.synth);
+
+    if (!studio.reviewed_game) return {};
+    const CartSummary& game = *studio.reviewed_game;
+    if (input.pressed(&HeldButtons::a)) return play(studio, game, input.synth);
+    if (input.pressed(&HeldButtons::x)) {
+        if (!require_account(studio, "write reviews")) type_text(studio, TextField::Review);
+    } else if (input.pressed(&HeldButtons::r1)) {
+        rate(studio, game);
+    } else if (input.pressed(&HeldButtons::y)) {
+        star(studio, game);
+    } else if (studio.creation_enabled() && input.pressed(&HeldButtons::l1)) {
+        share_link(studio, game, input.synth);
+    }
+    return {};
+}
+
+} // namespace studio
