@@ -71,7 +71,7 @@ void load_more(StudioState& studio) {
     server::fetch_library_page(studio, *studio.library_next);
 }
 
-void move_cursor(StudioState& studio, uint32_t cursor, Synth& synth) {
+void select_entry(StudioState& studio, uint32_t cursor, Synth& synth) {
     studio.library_cursor = cursor;
     follow_library_selection(studio);
     studio.report_target.reset();
@@ -84,9 +84,9 @@ void move_vertically(StudioState& studio, bool down, Synth& synth) {
     const uint32_t count = entry_count(studio), cursor = studio.library_cursor;
     if (count == 0) return;
     if (studio.library_view != LibraryView::Grid) {
-        move_cursor(studio, stepped(cursor, down, count), synth);
+        select_entry(studio, stepped(cursor, down, count), synth);
     } else {
-        move_cursor(studio, down ? std::min(cursor + 3, count - 1) : cursor - std::min(cursor, 3U), synth);
+        select_entry(studio, down ? std::min(cursor + 3, count - 1) : cursor - std::min(cursor, 3U), synth);
     }
     if (down) load_more(studio);
 }
@@ -101,7 +101,7 @@ void change_sort(StudioState& studio, bool forward, Synth& synth) {
 void move_sideways(StudioState& studio, bool right, Synth& synth) {
     const uint32_t count = entry_count(studio);
     if (count == 0 || studio.library_view == LibraryView::List) return change_sort(studio, right, synth);
-    move_cursor(studio, stepped(studio.library_cursor, right, count), synth);
+    select_entry(studio, stepped(studio.library_cursor, right, count), synth);
     if (studio.library_view == LibraryView::Grid) load_more(studio);
 }
 
@@ -147,6 +147,8 @@ void report(StudioState& studio, const CartSummary& game) {
         studio.notice = text::format("Report \"{}\"? Press SELECT again", game.title);
     } else if (!request_busy(studio)) {
         studio.reported_id = game.id;
+        studio.report_target.reset();
+        studio.notice.clear(); // the question is answered
         studio.server_request.start(server::report_game(studio.identity, game.id));
     }
 }

@@ -222,7 +222,7 @@ void draw_enlarged(const StudioState& studio, Canvas& canvas) {
 
 // --- Below the entries ---
 
-void draw_message(const StudioState& studio, Canvas& canvas) {
+void draw_notice(const StudioState& studio, Canvas& canvas) {
     const bool progress = !studio.library.empty() && !studio.status.empty();
     const std::string& message = progress ? studio.status : studio.notice;
     font::draw_text(canvas, 24, 244, text::ellipsize(message, 50), studio.report_target ? ui::RED : ui::BLUE);
@@ -243,11 +243,11 @@ void draw_word_hints(Canvas& canvas, int x, std::span<const WordHint> hints) {
 
 void draw_buttons(const StudioState& studio, Canvas& canvas) {
     if (studio.creation_enabled()) {
-        draw_hints(canvas, std::array<HintItem, 3>{{{U'A', "Play"}, {U'X', "Remix"}, {U'B', "Back"}}});
-        return draw_word_hints(canvas, 210, std::array<WordHint, 2>{{{"L1", "Search"}, {"R1", "Reviews"}}});
+        draw_hints(canvas, {{{U'A', "Play"}, {U'X', "Remix"}, {U'B', "Back"}}});
+        return draw_word_hints(canvas, 210, {{{"L1", "Search"}, {"R1", "Reviews"}}});
     }
     constexpr std::array<WordHint, 3> HINTS = {{{"L1", "Find"}, {"R1", "Rate"}, {"START", "Pair"}}};
-    draw_hints(canvas, std::array<HintItem, 2>{{{U'A', "Play"}, {U'B', "Back"}}});
+    draw_hints(canvas, {{{U'A', "Play"}, {U'B', "Back"}}});
     if (studio.identity.linked()) {
         draw_word_hints(canvas, 240, std::span(HINTS).first(2));
     } else {
@@ -262,9 +262,9 @@ void draw_library(const StudioState& studio, Canvas& canvas) {
     draw_sort_tabs(canvas, studio.sort_choice);
     draw_view_buttons(canvas, studio.library_view);
     draw_search_line(canvas, studio.search_text);
-    const ScreenBody draw_entries = studio.library.empty() ? draw_empty : VIEWS[static_cast<size_t>(studio.library_view)];
-    draw_entries(studio, canvas);
-    draw_message(studio, canvas);
+    const ScreenBody draw_view = VIEWS[static_cast<size_t>(studio.library_view)];
+    (studio.library.empty() ? draw_empty : draw_view)(studio, canvas);
+    draw_notice(studio, canvas);
     draw_buttons(studio, canvas);
 }
 

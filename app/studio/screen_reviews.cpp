@@ -89,15 +89,15 @@ void draw_review(Canvas& canvas, int y, const Review& review) {
     for (int star = 1; star <= 5; ++star) {
         font::draw_text(canvas, 289 + 7 * star, y + 3, "★", star_colour(star, review.rating));
     }
-    const std::string_view comment = review.comment.empty() ? "(Rated without comment)" : review.comment;
-    font::draw_text(canvas, 27, y + 14, text::ellipsize(comment, 52), ui::INK);
+    const std::string comment = text::ellipsize(review.comment, 52);
+    font::draw_text(canvas, 27, y + 14, comment.empty() ? "(Rated without comment)" : comment, ui::INK);
 }
 
 void draw_review_list(const StudioState& studio, Canvas& canvas, int top) {
     ui::fill_rect(canvas, 22, top, 316, 1, ui::LIGHT_GREY);
     ui::draw_bold_text(canvas, 26, top + 5, "COMMENTS & REVIEWS", ui::INK);
     if (studio.reviews.empty()) {
-        const std::string_view message = studio.status.empty() ? "No reviews yet. Be the first!" : studio.status;
+        const std::string message = studio.status.empty() ? "No reviews yet. Be the first!" : studio.status;
         font::draw_text(canvas, 26, top + 23, message, ui::GREY);
         return;
     }
@@ -125,7 +125,7 @@ void draw_reviews(const StudioState& studio, Canvas& canvas) {
 
     const bool progress = !studio.reviews.empty() && !studio.status.empty();
     font::draw_text(canvas, 24, 244, text::ellipsize(progress ? studio.status : studio.notice, 52), ui::BLUE);
-    draw_hints(canvas, std::array<HintItem, 3>{{{U'A', "Play"}, {U'X', "Comment"}, {U'B', "Back"}}});
+    draw_hints(canvas, {{{U'A', "Play"}, {U'X', "Comment"}, {U'B', "Back"}}});
 }
 
 } // namespace studio
