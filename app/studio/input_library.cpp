@@ -154,7 +154,7 @@ void report(StudioState& studio, const CartSummary& game) {
 }
 
 StudioExit input_entry(StudioState& studio, const StudioInput& input) {
-    const CartSummary game = studio.library[studio.library_cursor];
+    const CartSummary& game = studio.library[studio.library_cursor];
     if (input.pressed(&HeldButtons::a)) return play(studio, game, input.synth);
     if (input.pressed(&HeldButtons::x)) remix(studio, game, input.synth);
     if (input.pressed(&HeldButtons::r1)) {
