@@ -30,3 +30,10 @@ const Canvas& CartRun::draw() {
     game->render(context);
     return context.frame_colour;
 }
+
+HeldButtons intro_buttons(uint32_t step) {
+    HeldButtons held;
+    held.a = step >= 30 && step < PLAY_STEP && (step & 6) == 0;
+    held.b = step == 60 || step == 61;
+    return held;
+}

@@ -20,3 +20,7 @@ struct CartRun {
     // Draws the moment that the cart is in.
     const Canvas& draw();
 };
+
+// What to hold in the first steps of a run to get past intros and menus. The game itself begins at PLAY_STEP.
+inline constexpr uint32_t PLAY_STEP = 70;
+HeldButtons intro_buttons(uint32_t step);

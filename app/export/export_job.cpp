@@ -1,5 +1,6 @@
 #include "app/export/export_job.h"
 
+#include "app/export/border.h"
 #include "app/export/gif.h"
 #include "app/export/tag_chip.h"
 #include "engine/base/core_worker.h"
@@ -48,31 +49,9 @@ struct Picture {
     Pixels pixels;
 };
 
-// The most frequent colour along the frame's border; among equals the one met last.
-uint32_t border_colour(const Canvas& frame) {
-    std::vector<std::pair<uint32_t, int>> counts;
-    const auto count = [&](int x, int y) {
-        const auto found = std::ranges::find(counts, frame.at(x, y), &std::pair<uint32_t, int>::first);
-        if (found != counts.end()) {
-            ++found->second;
-        } else {
-            counts.emplace_back(frame.at(x, y), 1);
-        }
-    };
-    for (int x = 0; x < FRAME_WIDTH; ++x) {
-        count(x, 0);
-        count(x, FRAME_HEIGHT - 1);
-    }
-    for (int y = 0; y < FRAME_HEIGHT; ++y) {
-        count(0, y);
-        count(FRAME_WIDTH - 1, y);
-    }
-    return std::ranges::max_element(counts.rbegin(), counts.rend(), {}, &std::pair<uint32_t, int>::second)->first;
-}
-
 // The frame, with a border where the screen has room for more; the scene sits a little below the middle.
 Picture widened(const Canvas& frame, uint32_t width, uint32_t height) {
-    Picture canvas{width, height, Pixels(size_t{width} * height, border_colour(frame))};
+    Picture canvas{width, height, Pixels(size_t{width} * height, wallpaper::border_colour(frame))};
     const size_t left = (width - FRAME_WIDTH) / 2;
     const size_t top = size_t{11} * (height - FRAME_HEIGHT) / 20;
     for (size_t y = 0; y < FRAME_HEIGHT; ++y) {

@@ -8,20 +8,16 @@ namespace thumb {
 
 namespace {
 
-constexpr int WARM_UP_STEPS = 150;
+constexpr uint32_t WARM_UP_STEPS = 150;
 constexpr size_t MAX_GAPS = 3;
 
-// Leaves intros and menus first, and then walks about.
-HeldButtons warm_up_buttons(int step) {
+// Walks about.
+HeldButtons warm_up_buttons(uint32_t step) {
+    if (step < PLAY_STEP) return intro_buttons(step);
     HeldButtons held;
-    if (step >= 30 && step < 70) {
-        held.a = (step & 6) == 0;
-        held.b = step == 60 || step == 61;
-    } else if (step >= 70) {
-        held.a = step % 30 < 2;
-        held.right = step % 50 < 34;
-        held.up = step >= 100 && step % 50 >= 40;
-    }
+    held.a = step % 30 < 2;
+    held.right = step % 50 < 34;
+    held.up = step >= 100 && step % 50 >= 40;
     return held;
 }
 
@@ -29,7 +25,7 @@ HeldButtons warm_up_buttons(int step) {
 
 Result<std::vector<Canvas>> render_cart_frames(std::string_view json, std::span<const uint32_t> gaps) {
     CartRun run(TRY(cart::game_from_json(json)));
-    for (int step = 0; step < WARM_UP_STEPS; ++step) run.step(warm_up_buttons(step));
+    for (uint32_t step = 0; step < WARM_UP_STEPS; ++step) run.step(warm_up_buttons(step));
     std::vector<Canvas> frames{run.draw()};
     for (const uint32_t gap : gaps.first(std::min(gaps.size(), MAX_GAPS))) {
         for (uint32_t step = 0; step < gap; ++step) run.step({});

@@ -1,10 +1,11 @@
 // Share cards: a frame of a game, dressed up for posting, with its title, its author and a tag line.
 #pragma once
 
+#include "engine/render/canvas.h"
+
 #include <array>
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -55,20 +56,24 @@ namespace share_card {
 inline constexpr std::string_view SOCIAL_HANDLE = "@keplow.example";
 
 struct Size {
-    int width;
-    int height;
+    uint32_t width;
+    uint32_t height;
 };
 // In the order of CardStyle.
 inline constexpr std::array<Size, 6> SIZES = {{{384, 346}, {384, 346}, {384, 346}, {360, 280}, {360, 310}, {384, 328}}};
 
-// The card's pixels row by row. The frame has FRAME_PIXELS pixels.
-std::vector<uint32_t> render(std::span<const uint32_t> frame, const ShareChoices& choices, std::string_view title,
+// The card's pixels row by row.
+std::vector<uint32_t> render(const Canvas& frame, const ShareChoices& choices, std::string_view title,
                              std::string_view author, std::string_view play_code);
 // The tag line of a row of SHARE_TAGS; none for "No tag". Looping scenes pass an empty play code.
 std::optional<std::string> footer_lines(uint32_t tag, std::string_view play_code);
 
-// These queue the file in the post's outbox and say so in its notice; nothing is written to the card.
+// "by Ann"; empty when the author is only blanks.
+std::string byline(std::string_view author);
+
+// These queue the file in the post's outbox and say so in its notice; nothing is written to the disk.
 void save_png(SharePost& post);
-void save_gif(SharePost& post);
+// Plays the cart again, which takes a while. False when that fails; the notice then says why.
+bool save_gif(SharePost& post);
 
 } // namespace share_card
