@@ -176,7 +176,7 @@ void draw_clean(Card& card, const Content& content) {
     const int tag_room = text.tag ? text_room(*text.tag) : 0;
     std::string label(text::first_chars(text.title, 28));
     if (!text.byline.empty()) label += " · " + text.byline;
-    label = cut_to(label, 331 - tag_room);
+    label.resize(cut_to(label, 331 - tag_room).size());
 
     Canvas drawing(TEXT_KEY);
     fill(card, 4, Y, std::min(text_room(label) + 4, card.width) - 4, HEIGHT, look.background);
