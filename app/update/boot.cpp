@@ -19,6 +19,14 @@ bool updates_enabled(const fs::path& program_folder) {
     return fs::is_regular_file(program_folder / "launch.sh", ignored) && fs::is_directory("/mnt/SDCARD", ignored);
 }
 
+// Work that the program's end or a power cut broke off: hidden on the card, it could leave no room for the next update.
+void remove_unfinished(const fs::path& folder) {
+    std::error_code ignored;
+    for (const char* const name : {"manifest.part", "download.part", "staged.new"}) {
+        fs::remove_all(folder / name, ignored);
+    }
+}
+
 // The version that the launcher had to take back: the player hears of it once, and it isn't announced again.
 std::optional<std::string> take_rollback_note(const fs::path& folder) {
     std::optional<std::string> version = app::read_trimmed_file(folder / "rolled-back");
@@ -47,6 +55,7 @@ std::optional<OtaHandle> open_updates(const fs::path& program_folder) {
     OtaHandle handle{.folder = program_folder / ".update"};
     std::error_code ignored; // every file in it may be missing
     fs::create_directories(handle.folder, ignored);
+    remove_unfinished(handle.folder);
     handle.rolled_back = take_rollback_note(handle.folder);
     handle.skipped = handle.rolled_back ? handle.rolled_back : app::read_trimmed_file(handle.folder / "skip");
     handle.updated = on_trial(handle.folder);

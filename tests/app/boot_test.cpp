@@ -67,6 +67,15 @@ TEST_F(TrialBoot, OffersWhatIsStagedAndNewer) {
     EXPECT_EQ(open().shared->status.state, State::Idle);
 }
 
+TEST_F(TrialBoot, FreesTheCardOfBrokenOffWork) {
+    for (const char* name : {"staged/keplow", "staged.new/keplow", "download.part", "manifest.part"}) write(name, "x");
+    open();
+    EXPECT_EQ(read("staged/keplow"), "x"); // the launcher's
+    for (const char* name : {"staged.new", "download.part", "manifest.part"}) {
+        EXPECT_FALSE(file::fs::exists(folder / name)) << name;
+    }
+}
+
 TEST_F(TrialBoot, IsConfirmedOnlyDuringATrial) {
     OtaHandle handle = open();
     ota::confirm_trial_boot(handle);
