@@ -170,9 +170,15 @@ void draw_rows(Canvas& canvas, std::span<const StudioRow> rows, std::span<const 
 void draw_hints(Canvas& canvas, std::span<const HintItem> items) {
     int x = 24;
     for (const HintItem& item : items) {
-        ui::draw_button_glyph(canvas, x, 255, item.button);
-        font::draw_text(canvas, x + 13, 256, item.label, ui::GREY);
-        x += 13 + font::text_width(item.label) + 10;
+        const bool sideways = item.button == HintItem::SIDEWAYS;
+        if (sideways) {
+            font::draw_text(canvas, x, 256, "◂ ▸", ui::INK);
+        } else {
+            ui::draw_button_glyph(canvas, x, 255, item.button);
+        }
+        x += sideways ? 20 : 13;
+        font::draw_text(canvas, x, 256, item.label, ui::GREY);
+        x += font::text_width(item.label) + 10;
     }
 }
 

@@ -31,7 +31,9 @@ struct RowGap {
 };
 
 struct HintItem {
-    char32_t button; // as ui::draw_button_glyph takes it
+    static constexpr char32_t SIDEWAYS = U'◂'; // left and right
+
+    char32_t button; // as ui::draw_button_glyph takes it, or SIDEWAYS
     std::string_view label;
 };
 
