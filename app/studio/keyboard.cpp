@@ -19,9 +19,10 @@ namespace {
 
 // By TextField.
 constexpr std::array<std::string StudioState::*, 10> FIELD_TEXTS = {
-    &StudioState::idea_text,      &StudioState::inspired_by,       &StudioState::search_text, &StudioState::review_text,
-    &StudioState::email_input,    &StudioState::password,          &StudioState::nickname_input,
-    &StudioState::register_nickname, &StudioState::edit_text,      &StudioState::edit_text,
+    &StudioState::idea_text,   &StudioState::inspired_by, &StudioState::search_text,
+    &StudioState::review_text, &StudioState::email_input, &StudioState::password,
+    &StudioState::nickname_input, &StudioState::register_nickname,
+    &StudioState::edit_text, &StudioState::edit_text,
 };
 
 size_t field_limit(const StudioState& studio, TextField field) {

@@ -7,6 +7,7 @@
 #include "engine/ui/font.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace studio {
 namespace {

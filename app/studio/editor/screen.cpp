@@ -2,6 +2,7 @@
 #include "app/studio/actions.h"
 #include "app/studio/editor/editor.h"
 #include "app/studio/screen_frame.h"
+#include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 namespace editor {
 
