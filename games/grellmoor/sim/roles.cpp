@@ -408,12 +408,12 @@ void swing_scythe(const Turn& turn) {
     harvest(kingdom, turn.synth);
 }
 
-// A full harvest is worth the way to a ruler in town.
+// A full harvest is worth the way to a ruler in town, but not to a full purse: the farmer would turn to and fro there.
 bool bring_harvest(const Turn& turn) {
-    const float ruler_x = turn.kingdom.monarch.x;
-    const bool worth_it = turn.subject.carried == 3 && std::abs(ruler_x - turn.subject.x) > 50 &&
-                          std::abs(ruler_x - KEEP_X) < 400;
-    if (worth_it) hurry_to(turn.subject, ruler_x);
+    const Monarch& ruler = turn.kingdom.monarch;
+    const bool worth_it = turn.subject.carried == 3 && ruler.coins < MAX_COINS &&
+                          std::abs(ruler.x - turn.subject.x) > 50 && std::abs(ruler.x - KEEP_X) < 400;
+    if (worth_it) hurry_to(turn.subject, ruler.x);
     return worth_it;
 }
 

@@ -55,7 +55,10 @@ float flee(Animal& animal, float dt) {
 float graze(Animal& animal, float dt) {
     const uint32_t place = num::to_u32(animal.x);
     if (animal.deer) {
-        if (unit_hash(place + num::to_u32(2 * animal.age)) < 0.004F) animal.facing = -animal.facing;
+        // The answer holds for half a second. Asked for it in every step, the deer would flicker.
+        const uint32_t moment = num::to_u32(2 * animal.age);
+        const bool asks = moment != num::to_u32(2 * (animal.age - dt));
+        if (asks && unit_hash(place + moment) < 0.004F) animal.facing = -animal.facing;
         return 0;
     }
     animal.hop_clock += dt;

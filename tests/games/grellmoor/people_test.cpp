@@ -273,7 +273,10 @@ TEST_F(GrellmoorPeople, FarmersHarvestAndBringTheCoins) {
     run(3);
     EXPECT_EQ(farmer.carried, 3);
     EXPECT_NEAR(farmer.x, 1874, 3); // the ruler is too far away
-    kingdom.monarch = {.x = 1700, .coins = 0};
+    kingdom.monarch = {.x = 1700, .coins = MAX_COINS};
+    run(1);
+    EXPECT_NEAR(farmer.x, 1874, 3); // and now has no room for more
+    kingdom.monarch.coins = 0;
     run(6);
     EXPECT_GT(kingdom.monarch.coins, 0U);
 }

@@ -64,6 +64,17 @@ TEST_F(GrellmoorWild, AnimalsTurnBackAtTheWorldsEnds) {
     }
 }
 
+TEST_F(GrellmoorWild, ACalmDeerTurnsRoundWithoutFlickering) {
+    kingdom.animals = {{.x = 2097, .deer = true}}; // there it turns in its second half second
+    int turns = 0;
+    for (int i = 0; i < 120; ++i) {
+        const float before = kingdom.animals[0].facing;
+        sim::update_animals(kingdom, DT);
+        if (kingdom.animals[0].facing != before) ++turns;
+    }
+    EXPECT_EQ(turns, 1);
+}
+
 TEST_F(GrellmoorWild, AnimalsComeByDayWhileThereIsRoom) {
     struct Case {
         float clock;
