@@ -98,7 +98,7 @@ struct KurvaneDriftGame final : Game {
     void prepare_sprite_bakes();
 
     // --- The race (race.cpp) ---
-    // Builds a stage's track and paints its ground; a stage beyond the last gives the last.
+    // Chooses a stage, builds its track and paints its ground; a stage beyond the last gives the last.
     void load_track(uint32_t new_stage);
     // Starts a race on the chosen stage.
     void start_stage();

@@ -148,7 +148,8 @@ float kurvane_drift::part_level(const KurvaneDriftGame& game, UpgradePart part) 
 }
 
 void KurvaneDriftGame::load_track(uint32_t new_stage) {
-    track = build_track(std::min(new_stage, LAST_STAGE));
+    stage = std::min(new_stage, LAST_STAGE);
+    track = build_track(stage);
     paint_ground(ground, track);
 }
 

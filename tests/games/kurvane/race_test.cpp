@@ -34,6 +34,13 @@ TEST_F(RaceTest, LinesUpOnTheGrid) {
     EXPECT_EQ(game.screen, RaceScreen::Racing);
 }
 
+TEST_F(RaceTest, AStageBeyondTheLastIsTheLast) {
+    game.stage = 9;
+    game.start_stage();
+    EXPECT_EQ(game.stage, LAST_STAGE);
+    EXPECT_EQ(game.track.stage, LAST_STAGE);
+}
+
 TEST_F(RaceTest, TopSpeedFollowsCarCoinsBoostsAndRoad) {
     struct Case {
         const char* what;
