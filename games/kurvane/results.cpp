@@ -119,7 +119,7 @@ ResultLook look_of(const Race& race) {
 
 // In the middle of the big panel.
 void draw_centred(Canvas& canvas, int y, std::string_view text, uint32_t colour) {
-    ui::draw_centred_text(canvas, 12, 337, y, text, colour);
+    ui::draw_centred_text(canvas, 12, 336, y, text, colour);
 }
 
 void draw_confetti(Canvas& canvas, float clock) {
@@ -217,7 +217,7 @@ void draw_choices(const KurvaneDriftGame& game, Canvas& canvas) {
     for (uint32_t row = 0; row < labels.size(); ++row) {
         const bool chosen = row == game.results_row;
         draw_button(canvas, x, 204, 102, 30, chosen, 242);
-        ui::draw_centred_text(canvas, x, 103, 215, labels[row],
+        ui::draw_centred_text(canvas, x, 102, 215, labels[row],
                               chosen ? colour::pixel(0xFF, 0xF8, 0xBA) : colour::pixel(0xBA, 0xC6, 0xE0));
         x += 107;
     }
