@@ -24,25 +24,25 @@ constexpr int MIDDLE = FRAME_WIDTH / 2;
 
 // --- X-ray ---
 
-// All as parts of the model's size: across from the left, up from the ground, and `off_middle` from halfway along the
-// car to 1 at either end.
+// All as parts of the model's size: along from the nose, up from the ground, and `off_middle` from halfway across the
+// car to 1 at either side.
 struct ModelPoint {
-    float across = 0;
+    float along = 0;
     float off_middle = 0;
     float up = 0;
 };
 
 // By UpgradePart: where the part sits.
 constexpr std::array<bool (*)(const ModelPoint& at), 5> PART_REGIONS = {
-    [](const ModelPoint& at) { return at.across < 0.34F && at.up <= 0.64F && at.off_middle < 0.74F; },
+    [](const ModelPoint& at) { return at.along < 0.34F && at.up <= 0.64F && at.off_middle < 0.74F; },
     [](const ModelPoint& at) {
-        const bool over_wheel = (at.across > 0.1F && at.across < 0.38F) || (at.across > 0.62F && at.across < 0.9F);
+        const bool over_wheel = (at.along > 0.1F && at.along < 0.38F) || (at.along > 0.62F && at.along < 0.9F);
         return at.up < 0.4F && over_wheel && at.off_middle > 0.52F;
     },
-    [](const ModelPoint& at) { return at.up >= 0.14F && at.across > 0.72F; },
-    [](const ModelPoint& at) { return at.across > 0.22F && at.across < 0.85F && at.up >= 0.52F; },
+    [](const ModelPoint& at) { return at.up >= 0.14F && at.along > 0.72F; },
+    [](const ModelPoint& at) { return at.along > 0.22F && at.along < 0.85F && at.up >= 0.52F; },
     [](const ModelPoint& at) {
-        const bool outside = at.across > 0.87F || at.across < 0.14F || at.off_middle > 0.66F;
+        const bool outside = at.along > 0.87F || at.along < 0.14F || at.off_middle > 0.66F;
         return at.up >= 0.1F && at.up < 0.5F && outside;
     },
 };
@@ -50,8 +50,8 @@ constexpr std::array<bool (*)(const ModelPoint& at), 5> PART_REGIONS = {
 ModelPoint point_of(const StackModel& model, size_t voxel) {
     const auto part_of = [](size_t at, uint32_t size) { return static_cast<float>(at) / static_cast<float>(size); };
     const size_t in_slice = voxel % model.layer_stride;
-    return {part_of(in_slice % model.width, model.width),
-            std::fabs(part_of(in_slice / model.width, model.depth) - 0.5F) * 2,
+    return {part_of(in_slice / model.width, model.depth),
+            std::fabs(part_of(in_slice % model.width, model.width) - 0.5F) * 2,
             part_of(voxel / model.layer_stride, model.height)};
 }
 

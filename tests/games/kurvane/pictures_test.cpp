@@ -189,6 +189,18 @@ TEST_F(RacePictures, TheGarageSaysWhatTheNextStepCosts) {
     }
 }
 
+TEST_F(RacePictures, TheGarageLightsUpTheEndWhereThePartSits) {
+    game->car_models.push_back(kurvane_models::build_car_model(0));
+    game->clock = 6.745F; // the nose points up the screen
+    const auto is_lit = [this](int y) { return colour::green(canvas.at(183, y)) > 120; };
+    for (const auto& [part, in_nose] : {std::pair{UpgradePart::Turbo, true}, {UpgradePart::NitroInject, false}}) {
+        game->garage_part = static_cast<uint32_t>(part);
+        draw_garage(*game, canvas);
+        EXPECT_EQ(is_lit(92), in_nose) << game->garage_part;
+        EXPECT_EQ(is_lit(142), !in_nose) << game->garage_part;
+    }
+}
+
 TEST(RaceTexts, SayTimesWaysAndConditions) {
     EXPECT_EQ(time_text(59.96F), "01:00.0");
     EXPECT_EQ(time_text(-1), "00:00.0");
