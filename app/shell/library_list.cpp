@@ -76,10 +76,17 @@ bool passes(const Game& game, const LibraryFilter& filter, const std::vector<std
 
     const std::vector<std::string> tags = game_tags(game);
     if (filter.tag && !contains(tags, *filter.tag)) return false;
+    if (words.empty()) return true;
     const std::string texts = text::format("{} {} {} {} {} {}", game.title(), game.subtitle(), game.author(), game.id(),
                                            engine_name(game), text::join(tags, " "));
     const std::string haystack = text::lower(texts);
     return std::ranges::all_of(words, [&](std::string_view word) { return matches_word(word, haystack, tags); });
+}
+
+// Without copies: the library sorts its games in every frame.
+bool title_before(const Game& a, const Game& b) {
+    const auto folded = [](char c) { return static_cast<uint8_t>(text::lower(c)); };
+    return std::ranges::lexicographical_compare(a.title(), b.title(), {}, folded, folded);
 }
 
 // The place after a step through `count` values that wraps at both ends.
@@ -149,7 +156,7 @@ std::vector<size_t> visible_games(const catalogue::Games& games, std::span<const
         if (passes(*games[i], filter, words)) visible.push_back(i);
     }
     if (filter.a_to_z) {
-        std::ranges::stable_sort(visible, {}, [&](size_t index) { return text::lower(games[index]->title()); });
+        std::ranges::stable_sort(visible, [&](size_t a, size_t b) { return title_before(*games[a], *games[b]); });
     }
     return visible;
 }
