@@ -1,6 +1,8 @@
 #include "app/shell/screens.h"
 #include "app/studio/state.h"
+#include "engine/theme/catalogue.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace app {
@@ -64,9 +66,16 @@ void launch_builtin(App& app, std::string_view id) {
     launch_game(app, *game);
 }
 
-void open_saved_loop(App& app, const StudioExit& exit) {
+// The id is that of a Zumlet, or the folder of a theme pack.
+void open_saved(App& app, const StudioExit& exit) {
     app.viewer.load_loops();
+    app.theme_packs = theme::list_theme_packs(app.studio->theme_packs_dir);
     if (!exit.open) return;
+    const auto pack = std::ranges::find(app.theme_packs, exit.id, &ThemePackInfo::folder);
+    if (pack != app.theme_packs.end()) {
+        app.theme_page.pack_index = static_cast<uint32_t>(pack - app.theme_packs.begin());
+        return enter_theme_page(app);
+    }
     app.viewer.select_by_id(exit.id);
     enter_zumlets(app);
 }
@@ -85,7 +94,7 @@ void carry_out(App& app, StudioExit exit) {
         launch_game(app, put_into_catalogue(app, std::move(*exit.cart)));
         app.from_editor = true;
         return;
-    case OpenSaved: return open_saved_loop(app, exit);
+    case OpenSaved: return open_saved(app, exit);
     case PlayById: return launch_builtin(app, exit.id);
     case ShowLoop:
         app.viewer.selected = app.viewer.add_or_replace(std::move(*exit.cart));

@@ -1,4 +1,5 @@
 #include "app/studio/state.h"
+#include "engine/theme/catalogue.h"
 #include "tests/app/app_fixture.h"
 
 namespace {
@@ -41,6 +42,19 @@ TEST_F(StudioHandoff, BringsBackAHiddenGame) {
     EXPECT_EQ(app.mode, AppMode::Launching);
     EXPECT_EQ(app.games[app.current]->id(), "tarnwick");
     EXPECT_TRUE(catalogue::read_hidden_builtins(folder).empty());
+}
+
+TEST_F(StudioHandoff, OpensANewThemeOrZumlet) {
+    file::fs::create_directories(folder / "Reef");
+    ASSERT_TRUE(file::write(folder / "Reef" / "config.json", "{}"));
+    app::carry_out(app, {.kind = OpenSaved, .cart = nullptr, .id = "Reef", .open = false});
+    EXPECT_EQ(app.mode, AppMode::Studio);
+    app::carry_out(app, {.kind = OpenSaved, .cart = nullptr, .id = "Reef", .open = true});
+    EXPECT_EQ(app.mode, AppMode::ThemePacks);
+    EXPECT_EQ(app.theme_packs.at(app.theme_page.pack_index).folder, "Reef");
+    app::carry_out(app, {.kind = OpenSaved, .cart = nullptr, .id = "night-tram", .open = true});
+    EXPECT_EQ(app.mode, AppMode::Zumlets);
+    EXPECT_EQ(app.viewer.loops.at(app.viewer.selected).id, "night-tram");
 }
 
 TEST_F(StudioHandoff, TakesStoredCartsOnTheHomeMenu) {
