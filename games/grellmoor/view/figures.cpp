@@ -137,7 +137,7 @@ void draw_leg(Scene& scene, Vec2 hip, Vec2 foot, float facing, uint32_t colour, 
     const Limb leg = solve_limb(hip, foot, 3.8F, 7.6F, facing);
     scene.core.draw_rod(colour, 1, layer, hip.x, hip.y, leg.joint.x, leg.joint.y);
     scene.core.draw_rod(colour, 1, layer, leg.joint.x, leg.joint.y, leg.end.x, leg.end.y);
-    plot_rounded(scene, leg.end, {.albedo = FOOT, .layer = layer});
+    plot_rounded(scene, leg.end, {.albedo = FOOT, .layer = layer}); // over the rod's last pixel
 }
 
 struct Hand {
@@ -155,7 +155,8 @@ Hand draw_arm(Scene& scene, Vec2 shoulder, const Arm& arm, float facing, uint32_
                            .normal_x = num::to<int8_t>(90 * hand.along.x),
                            .normal_y = num::to<int8_t>(90 * hand.along.y - 20)};
         for (int32_t step = 0; step <= SEGMENT; ++step) {
-            plot_rounded(scene, hand.at + hand.along * static_cast<float>(step), pixel);
+            const Vec2 at = hand.at + hand.along * static_cast<float>(step);
+            scene.core.plot(num::to_i32(at.x), num::to_i32(at.y), pixel);
         }
         hand.at = hand.at + hand.along * static_cast<float>(SEGMENT);
     }
@@ -337,7 +338,7 @@ void draw_ring(Scene& scene, const CoinRing& ring) {
             const Vec2 at = sim::slot_position(*ring.target, slot);
             const bool lit = ring.show_time > 0.05F * static_cast<float>(slot + 1);
             draw_part(scene, scene.art[Sprite::RingSlot], at + Vec2{0, 2},
-                      {.brightness = lit ? 1.2F : 0.5F, .layer = 111}, lit ? 0.3F : 0.1F);
+                      {.brightness = lit ? 1.2F : 0.5F, .layer = 111}, 0.1F); // more would blot the hills behind
         }
         for (const RingCoin& coin : ring.ring_coins) {
             const float flash = coin.landed ? std::fmax(0.6F - 3 * coin.landed_time, 0.0F) : 0;

@@ -55,7 +55,7 @@ void draw_banner(const Kingdom& kingdom, Canvas& canvas) {
 }
 
 void draw_end_of_reign(const Kingdom& kingdom, Canvas& canvas) {
-    for (uint32_t& pixel : canvas) pixel = colour::scaled(pixel, 0.25F) | colour::OPAQUE;
+    for (uint32_t& pixel : canvas) pixel = (pixel >> 2 & 0x3F3F3F) | colour::OPAQUE; // a quarter of each channel
     write(canvas, centred_large(kingdom.banner_text), 110, kingdom.banner_text, 0xE8D8B8, SHADOW, 2);
     if (kingdom.game_over_time <= 4) return;
     const std::string summary = text::format("DAYS RULED: {}   PRESS [A] FOR A NEW REIGN", kingdom.day);
