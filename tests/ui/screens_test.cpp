@@ -63,7 +63,7 @@ TEST(HubMenu, ARainbowMarksTheRowThatCreates) {
 
 // --- Games library ---
 
-TEST(Library, TellsWhenNoGameMatches) {
+TEST(LibraryScreens, TellsWhenNoGameMatches) {
     for (int view = 0; view < 3; ++view) {
         Canvas canvas = on_paper(LIGHT_PAPER);
         if (view == 0) ui::draw_game_details(canvas, {}, 3, {}, "");
@@ -74,7 +74,7 @@ TEST(Library, TellsWhenNoGameMatches) {
     }
 }
 
-TEST(Library, ShowsThePageOfTheSelectedGame) {
+TEST(LibraryScreens, ShowsThePageOfTheSelectedGame) {
     Canvas canvas = on_paper(LIGHT_PAPER);
     ui::draw_library_grid(canvas, games(7), 6, {}, 0);
     EXPECT_EQ(ui::tap_regions().size(), HEADER_BUTTONS + 1);
@@ -92,7 +92,7 @@ TEST(Library, ShowsThePageOfTheSelectedGame) {
     }
 }
 
-TEST(Library, TellsWhatTheButtonsDo) {
+TEST(LibraryScreens, TellsWhatTheButtonsDo) {
     const LibraryCard game{.title = "Castle"}, end{.end_tile = true};
     struct Case {
         const LibraryCard* selected;
@@ -114,7 +114,7 @@ TEST(Library, TellsWhatTheButtonsDo) {
     }
 }
 
-TEST(Library, MarksTheGamesToDelete) {
+TEST(LibraryScreens, MarksTheGamesToDelete) {
     std::vector<LibraryCard> cards = games(3);
     cards[0].marked = cards[0].starred = true;
     cards[2].is_protected = true;
@@ -131,7 +131,7 @@ TEST(Library, MarksTheGamesToDelete) {
     EXPECT_TRUE(shows(canvas, ui::centred(0, FRAME_WIDTH, "1/3 · [x] Castle") + 1, 36, "1/3 · [x] Castle", ui::INK));
 }
 
-TEST(Library, WideTextsAreCutOrScroll) {
+TEST(LibraryScreens, WideTextsAreCutOrScroll) {
     const std::string title = "Forty characters make a long title here.";
     Canvas canvas = on_paper(LIGHT_PAPER);
     ui::draw_fitted_text(canvas, 50, 20, 100, title, {.colour = ui::INK}, 5);
@@ -151,7 +151,7 @@ TEST(Library, WideTextsAreCutOrScroll) {
     ui::draw_fitted_text(canvas, 300, 276, 100, title, {.active = true}, 2); // partly outside the frame
 }
 
-TEST(Library, CardsWithoutAPictureShowTheirFirstLetter) {
+TEST(LibraryScreens, CardsWithoutAPictureShowTheirFirstLetter) {
     struct {
         std::string_view title, badge, letter;
         uint32_t background, hatch, ink;

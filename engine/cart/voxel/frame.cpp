@@ -333,8 +333,8 @@ void draw_turn_hint(const Overlay& over) {
     constexpr std::string_view VIEWS[] = {"VIEW 0°", "VIEW 90°", "VIEW 180°", "VIEW 270°"};
     const std::string_view text = over.world.turn_timer > 0 ? VIEWS[over.world.rotation & 3] : "L1/R1 TURN";
     const int x = 354 - font::text_width(text);
-    over.write(x + 1, 269, text, colour::pixel(12, 14, 18));
     constexpr int ROW = 256; // the line below is the shell's
+    over.write(x + 1, ROW + 1, text, colour::pixel(12, 14, 18));
     over.write(x, ROW, text, colour::pixel(236, 228, 208));
 }
 
