@@ -372,7 +372,8 @@ bool makes_sense(const Kingdom& kingdom) {
     constexpr uint32_t MAX_PRICE = 9;
     constexpr uint32_t MAX_PURSE = 999; // a blow scatters a share of it coin by coin
     const auto ring_fits = [&](const RingTarget& ring) {
-        return ring.price <= MAX_PRICE && site_exists(kingdom, ring.site);
+        const bool beyond_last_keep = ring.site.kind == PaySite::Keep && kingdom.keep_level >= MAX_KEEP_LEVEL;
+        return ring.price <= MAX_PRICE && !beyond_last_keep && site_exists(kingdom, ring.site);
     };
     const auto tower_fits = [](const Tower& tower) { return fits(tower.build, Structure::Tower); };
     const auto tree_fits = [](const Tree& tree) { return tree.art < TREE_ART_COUNT; };

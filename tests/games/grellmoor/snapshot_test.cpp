@@ -135,6 +135,11 @@ TEST(GrellmoorSnapshot, NonsenseStartsANewReign) {
     const std::vector<std::function<void(Kingdom&)>> edits = {
         [](Kingdom& kingdom) { kingdom.keep_level = 4; },
         [](Kingdom& kingdom) { kingdom.keep_level = 3; }, // and something goes up on top
+        [](Kingdom& kingdom) { // and more is being paid for
+            kingdom.keep_level = 3;
+            kingdom.keep_build.reset();
+            kingdom.ring.target->site = {PaySite::Keep};
+        },
         [](Kingdom& kingdom) { kingdom.keep_build->segments.pop_back(); },
         [](Kingdom& kingdom) { kingdom.stalls.pop_back(); },
         [](Kingdom& kingdom) { kingdom.trees[3].art = 8; },
