@@ -399,6 +399,7 @@ SaveResult<> read_snapshot(Kingdom& kingdom, LoadedSave& save) {
     if (save.schema != SAVE_SCHEMA) return save_error(Kind::UnsupportedSchema, save.schema);
     kingdom = TRY(read_kingdom(save.reader));
     if (makes_sense(kingdom)) return {};
+    kingdom = {}; // or the new reign would keep the camps and rifts of the save
     start_new_reign(kingdom);
     return save_error(Kind::CorruptHeader);
 }

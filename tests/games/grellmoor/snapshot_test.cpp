@@ -64,6 +64,7 @@ Kingdom busy_kingdom() {
     kingdom.murk = {{.x = 5, .hp = 4, .loot = {Loot::Tool, ToolKind::Scythe}}, {.loot = {Loot::Crown}}};
     kingdom.arrows = {{.x = 1, .active = false}};
     kingdom.tool_drops = {{.x = 1, .tool = ToolKind::Hammer}};
+    kingdom.camp_x = {1, 2};
     kingdom.red_moon = true;
     return kingdom;
 }
@@ -156,6 +157,8 @@ TEST(GrellmoorSnapshot, NonsenseStartsANewReign) {
         [](Kingdom& kingdom) { kingdom.subjects[2].task = {.kind = SubjectTask::Fell, .site = {}, .index = 67}; },
         [](Kingdom& kingdom) { kingdom.monarch.coins = 1000; },
     };
+    Kingdom fresh;
+    start_new_reign(fresh);
     for (size_t i = 0; i < edits.size(); ++i) {
         Kingdom edited = busy_kingdom();
         edits[i](edited);
@@ -163,8 +166,7 @@ TEST(GrellmoorSnapshot, NonsenseStartsANewReign) {
         const SaveResult<> result = load(kingdom, saved(edited));
         ASSERT_FALSE(result) << i;
         EXPECT_EQ(result.error().kind, Kind::CorruptHeader);
-        EXPECT_EQ(kingdom.day, 1U);
-        EXPECT_EQ(kingdom.stalls.size(), 3U);
+        EXPECT_EQ(saved(kingdom), saved(fresh)) << i; // nothing of the save is left
     }
 }
 
