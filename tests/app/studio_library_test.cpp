@@ -54,8 +54,11 @@ struct StudioLibrary : testing::Test {
         fake_server().reset(HttpResponse{.status = 200, .body = "{}"});
         press(button);
         if (!studio.wait_for_reply()) return "";
-        const HttpRequest request = fake_server().requests().at(0);
-        return request.url.substr(studio.identity.server.size()) + request.body.value_or("");
+        for (const HttpRequest& request : fake_server().requests()) { // a call of an earlier test may still come in
+            if (!request.url.starts_with(studio.identity.server)) continue;
+            return request.url.substr(studio.identity.server.size()) + request.body.value_or("");
+        }
+        return "";
     }
 
     Canvas drawn() const {
