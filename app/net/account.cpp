@@ -6,11 +6,9 @@ namespace server {
 
 namespace {
 
-constexpr size_t SECRET_LENGTH = 43; // characters
-
 // A call that makes the identity's secret known: it travels in the body and not as the bearer.
 ServerCall introduce(ShareIdentity& identity, std::string path, JsonObject body) {
-    if (identity.secret.empty()) identity.secret = random_token(SECRET_LENGTH);
+    share::ensure_secret(identity);
     body.push_back({"secret", identity.secret});
     return {.method = "POST", .path = std::move(path), .body = json::write(std::move(body)), .bearer = false};
 }

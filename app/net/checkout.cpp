@@ -1,21 +1,16 @@
 #include "app/net/checkout.h"
 
-#include "app/studio/state.h"
+#include "app/studio/actions.h"
 
 namespace server {
 
 void start_checkout(StudioState& studio) {
     if (!studio.identity.linked()) {
-        studio.sign_up = true;
-        studio.selection = 1;
-        studio.screen = StudioScreen::SignIn;
+        studio::open_sign_up(studio);
         studio.notice = "Sign in or sign up first, then buy credits";
         return;
     }
-    if (studio.server_request.pending()) {
-        studio.notice = BUSY;
-        return;
-    }
+    if (studio::request_busy(studio)) return;
     const CreditPack& pack = CREDIT_PACKS[studio.pack_cursor % CREDIT_PACKS.size()];
     studio.notice = text::format("Opening checkout: {} for {} credits..", pack.price, pack.credits);
     const JsonObject body{{"pack_id", pack.id}};

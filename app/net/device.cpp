@@ -86,6 +86,10 @@ DeviceProfile detect_profile(PlatformKind kind) {
     return profile;
 }
 
+void detect_if_unknown(DeviceProfile& profile, PlatformKind kind) {
+    if (profile.device_class.empty()) profile = detect_profile(kind);
+}
+
 std::string profile_json(const DeviceProfile& profile) {
     return json::write(JsonObject{{"class", profile.device_class},
                                   {"model", profile.model},

@@ -24,6 +24,8 @@ struct DeviceProfile {
 namespace device {
 
 DeviceProfile detect_profile(PlatformKind kind);
+// Only the first time: a profile that is known stays.
+void detect_if_unknown(DeviceProfile& profile, PlatformKind kind);
 std::string profile_json(const DeviceProfile& profile);
 
 // --- What the system's files say; nothing (or 0) when it isn't there ---

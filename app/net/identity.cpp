@@ -87,6 +87,11 @@ Result<> save_identity(const ShareIdentity& identity, const fs::path& path) {
     return file::write_atomic(path, contents);
 }
 
+void ensure_secret(ShareIdentity& identity) {
+    constexpr size_t LENGTH = 43; // characters
+    if (identity.secret.empty()) identity.secret = random_token(LENGTH);
+}
+
 } // namespace share
 
 namespace ai_config {

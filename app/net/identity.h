@@ -48,6 +48,8 @@ namespace share {
 // A missing file gives an empty identity. KEPLOW_SHARE_URL overrides the server.
 ShareIdentity load_identity(const std::filesystem::path& path);
 Result<> save_identity(const ShareIdentity& identity, const std::filesystem::path& path);
+// An identity that has no secret yet gets a new one.
+void ensure_secret(ShareIdentity& identity);
 
 } // namespace share
 

@@ -3,7 +3,7 @@
 #include "app/export/zumlet_viewer.h"
 #include "app/shell/catalogue.h"
 #include "app/shell/loading_screen.h"
-#include "app/studio/state.h"
+#include "app/studio/actions.h"
 #include "engine/cart/read/fields.h"
 #include "engine/cart/read/load.h"
 #include "engine/save/files.h"
@@ -41,9 +41,8 @@ void fetch_library_page(StudioState& studio, uint32_t offset) {
         studio.library_answered = true;
         return;
     }
-    if (studio.server_request.pending()) {
-        studio.notice = BUSY;
-        if (first_page) studio.library_refused = true;
+    if (studio::request_busy(studio)) {
+        studio.library_refused |= first_page;
         return;
     }
     if (first_page) {
@@ -52,7 +51,7 @@ void fetch_library_page(StudioState& studio, uint32_t offset) {
     }
     studio.status = "Loading..";
     studio.logo_variant = logo::next_variant();
-    if (studio.device_profile.device_class.empty()) studio.device_profile = device::detect_profile(studio.platform);
+    device::detect_if_unknown(studio.device_profile, studio.platform);
 
     // Everybody may look: the player isn't named.
     ServerCall call{.path = library_path(studio, offset), .bearer = false};

@@ -60,12 +60,12 @@ Receiver<ServerReply> unpair_device(const ShareIdentity& identity, std::string_v
 void claim_pairing(StudioState& studio) {
     if (studio::request_busy(studio)) return;
     studio.status = "Pairing..";
-    DeviceProfile& device = studio.device_profile;
-    if (device.device_class.empty()) device = device::detect_profile(studio.platform);
+    device::detect_if_unknown(studio.device_profile, studio.platform);
+    const DeviceProfile& device = studio.device_profile;
 
     // A new secret counts from the server's answer on.
     ShareIdentity identity = studio.identity;
-    if (identity.secret.empty()) identity.secret = random_token(43);
+    share::ensure_secret(identity);
     std::string body = json::write(JsonObject{{"code", studio::entered_pair_code(studio)},
                                               {"label", device.model.empty() ? "Handheld" : device.model},
                                               {"secret", identity.secret}});

@@ -118,7 +118,7 @@ void report_play_session(StudioState& studio) {
     const ShareIdentity& identity = studio.identity;
     if (!identity.has_server() || identity.secret.empty() || studio.perf_request.pending()) return;
 
-    if (studio.device_profile.device_class.empty()) studio.device_profile = device::detect_profile(studio.platform);
+    device::detect_if_unknown(studio.device_profile, studio.platform);
     studio.perf_request.start(server::post_perf(identity, {.game = std::move(*game),
                                                            .device = device::profile_json(studio.device_profile),
                                                            .settings = settings_text(),
