@@ -180,25 +180,6 @@ void draw_item_slot(const KurvaneDriftGame& game, Canvas& canvas) {
     font::draw_text(canvas, 272, 18, "L1:CAM R1:SKY", hex(0xA4B8D6));
 }
 
-struct DriftTier {
-    float charge = 0; // at least
-    std::string_view name;
-    uint32_t colour = 0;
-};
-
-const DriftTier& drift_tier(float charge) {
-    static constexpr std::array<DriftTier, 4> TIERS = {{
-        {2.7F, "ULTRA", hex(0xFF72F4)},
-        {1.65F, "SUPER", hex(0xFFB248)},
-        {0.75F, "MINI", hex(0x54EEFF)},
-        {0, "DRIFT", hex(0x54EEFF)},
-    }};
-    for (const DriftTier& tier : TIERS) {
-        if (charge >= tier.charge) return tier;
-    }
-    return TIERS.back();
-}
-
 void draw_message(const KurvaneDriftGame& game, Canvas& canvas) {
     const Race& race = game.race;
     const auto banner = [&canvas](std::string_view text, uint32_t border, uint32_t alpha, uint32_t colour) {
@@ -207,9 +188,10 @@ void draw_message(const KurvaneDriftGame& game, Canvas& canvas) {
     if (race.rocket_warning > 0 && !blinks(game, 10)) {
         banner("! ROCKET INCOMING !", hex(0xFF4048), 235, PALE_YELLOW);
     } else if (race.drift_points >= 10) {
-        const DriftTier& tier = drift_tier(race.player.drift_charge);
-        banner(text::format("{} +{}  x{}!", tier.name, num::to_u32(race.drift_points), race.combo), tier.colour, 225,
-               tier.colour);
+        const MiniTurbo* turbo = mini_turbo_of(race.player.drift_charge);
+        const std::string_view tier = turbo != nullptr ? turbo->name : "DRIFT";
+        const uint32_t colour = turbo != nullptr ? turbo->colour : hex(0x54EEFF);
+        banner(text::format("{} +{}  x{}!", tier, num::to_u32(race.drift_points), race.combo), colour, 225, colour);
     } else if (game.toast_time > 0) {
         banner(game.toast, hex(0x54ECFF), 225, hex(0xFFF6B0));
     }
