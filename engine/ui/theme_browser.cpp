@@ -23,7 +23,8 @@ State state_of(const ThemePackInfo& pack, const ThemePackPage& page) {
     return {pack.path ? "Theme pack · A copies it to /Themes" : "Pack files missing from app folder", RED};
 }
 
-void draw_message(Canvas& canvas, std::string_view message) {
+void draw_message(Canvas& canvas, std::string_view text) {
+    const std::string message = shortened(text, 56); // errors name paths, and centred they would lose their beginning
     const int width = font::text_width(message);
     draw_panel(canvas, (FRAME_WIDTH - 20 - width) / 2, 220, width + 20, 17, 3, 2, PANEL);
     draw_centred_text(canvas, 0, FRAME_WIDTH, 224, message, GREEN);
