@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <utility>
 
 namespace ui {
 
@@ -61,7 +62,8 @@ const std::array<Paper, 15> PAPERS{{
 
 namespace {
 std::atomic<uint32_t> active_theme = 0;
-}
+thread_local bool on_picture = false;
+} // namespace
 
 uint32_t theme_index() { return active_theme.load(std::memory_order_relaxed); }
 
@@ -69,12 +71,15 @@ void set_theme_index(uint32_t index) { active_theme.store(index % THEMES.size(),
 
 uint32_t theme_colour(uint32_t colour) {
     const uint32_t theme = theme_index();
-    if (theme == 0) return colour;
+    if (theme == 0 || (on_picture && !is_dark(THEMES[theme].colours[0]))) return colour;
     if (colour == CARD_SHADE) colour = CARD;
     const auto& known = THEMES[0].colours;
     const auto slot = std::ranges::find(known, colour);
     return slot == known.end() ? colour : THEMES[theme].colours[static_cast<size_t>(slot - known.begin())];
 }
+
+OnPicture::OnPicture() : before_(std::exchange(on_picture, true)) {}
+OnPicture::~OnPicture() { on_picture = before_; }
 
 uint32_t wash_colour() { return THEMES[theme_index()].wash; }
 

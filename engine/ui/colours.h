@@ -53,6 +53,18 @@ private:
     uint32_t before_;
 };
 
+// For what stands on a picture and not on a panel: as long as this lives, its thread draws without a theme that is made
+// for dark panels, whose light ink and dark white would vanish there.
+class OnPicture {
+public:
+    OnPicture();
+    ~OnPicture();
+    OnPicture(const OnPicture&) = delete;
+
+private:
+    bool before_;
+};
+
 // The background colours that the display settings offer.
 struct Paper {
     std::string_view name;

@@ -143,6 +143,7 @@ void draw_grid_marks(Canvas& canvas, int x, int y, const LibraryCard& card, bool
         if (card.marked) font::draw_text(canvas, x + 8, y + 5, "x", WHITE);
     }
     if (card.starred) {
+        const OnPicture colours;
         fill_rect(canvas, x + 94, y + 4, 11, 10, INK);
         font::draw_text(canvas, x + 96, y + 5, "★", GOLD);
     }

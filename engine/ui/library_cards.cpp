@@ -68,6 +68,7 @@ void draw_emblem(Canvas& canvas, const Box& box, std::string_view sign, std::str
 }
 
 void draw_placeholder(Canvas& canvas, const Box& box, const LibraryCard& card) {
+    const OnPicture colours; // the engine's own stay the same in all themes
     const EngineLook& look = look_of(card.badge);
     fill_rect(canvas, box.x, box.y, box.w, box.h, look.background);
     for (int row = 0; row < box.h; row += 2) {

@@ -43,6 +43,7 @@ void draw_pips(Canvas& canvas, int y, const StatusChip& chip, uint32_t colour, c
 }
 
 void draw_chips(Canvas& canvas, std::span<const StatusChip> chips, const Inks& inks) {
+    const OnPicture colours;
     int y = 8;
     for (const StatusChip& chip : chips) {
         const uint32_t colour = chip_colour(chip.colour, inks);
@@ -54,6 +55,12 @@ void draw_chips(Canvas& canvas, std::span<const StatusChip> chips, const Inks& i
         font::draw_text(canvas, 10, y, chip.sub_text, inks.footer, inks.paper);
         y += 10;
     }
+}
+
+void draw_footer(Canvas& canvas, std::string_view footer, bool music_off, const Inks& inks) {
+    const OnPicture colours;
+    font::draw_text(canvas, 10, BOTTOM_LINE, footer, inks.footer, inks.paper);
+    draw_right_text(canvas, 351, BOTTOM_LINE, music_off ? "♪ off" : "♪ on", inks.footer, inks.paper);
 }
 
 void draw_speaker(Canvas& canvas, const DialogLine& line) {
@@ -113,12 +120,8 @@ void draw_rules_overlay(Canvas& canvas, std::string_view title, std::span<const 
                         const StatusLine& status, bool music_off, bool rules_open) {
     const Inks inks = inks_on(paper_colour(canvas));
     draw_chips(canvas, status.chips, inks);
-    if (status.dialog) {
-        draw_speaker(canvas, *status.dialog);
-    } else {
-        font::draw_text(canvas, 10, BOTTOM_LINE, status.footer, inks.footer, inks.paper);
-    }
-    draw_right_text(canvas, 351, BOTTOM_LINE, music_off ? "♪ off" : "♪ on", inks.footer, inks.paper);
+    if (status.dialog) draw_speaker(canvas, *status.dialog);
+    draw_footer(canvas, status.dialog ? std::string_view() : status.footer, music_off, inks);
     if (rules_open) draw_rules(canvas, title, help_lines);
 }
 

@@ -139,6 +139,14 @@ TEST(UiDraw, ThemesExchangeTheKnownColoursOnly) {
     EXPECT_EQ(ui::theme_index(), 0U);
 }
 
+TEST(UiDraw, ADarkThemeKeepsItsLightInkOffPictures) {
+    for (const auto& [theme, ink] : {std::pair{3U, 0xFF3C2C16}, {5U, ui::INK}}) {
+        const ui::ThemeScope scope(theme);
+        const ui::OnPicture colours;
+        EXPECT_EQ(ui::theme_colour(ui::INK), ink);
+    }
+}
+
 TEST(UiDraw, PicturesCoverTheirBox) {
     std::vector<uint32_t> source(FRAME_PIXELS);
     std::iota(source.begin(), source.end(), 0U);

@@ -101,8 +101,13 @@ TEST(Rules, StatusStaysReadableOnAnyPaper) {
     for (const auto& [paper, ink, blue, footer] :
          {std::array{LIGHT_PAPER, ui::INK, ui::BLUE, ui::GREY},
           {DARK_PAPER, ui::PANEL, 0xFFE0A268, 0xFFAEB6BA}}) {
-        Canvas canvas = on_paper(paper);
+        Canvas canvas = on_paper(paper), in_dark_theme = canvas;
         ui::draw_rules_overlay(canvas, "Castle", {}, status, true, false);
+        {
+            const ui::ThemeScope indigo(5);
+            ui::draw_rules_overlay(in_dark_theme, "Castle", {}, status, true, false);
+        }
+        EXPECT_EQ(in_dark_theme, canvas);
         EXPECT_TRUE(shows(canvas, 11, 8, "Ink", ink));
         EXPECT_EQ(canvas.at(34, 9), ink); // the first pip
         EXPECT_TRUE(shows(canvas, 11, 18, "Keys", blue));

@@ -183,6 +183,7 @@ void draw_world_frame(const CartGame& game, RenderContext& context) {
 uint32_t script_pixel(uint32_t colour) { return colour::swap_red_blue(colour) | colour::OPAQUE; }
 
 void draw_script_overlay(const CartGame& game, Canvas& canvas) {
+    const ui::OnPicture colours;
     for (const UiEntry& entry : game.ui_list) {
         if (const auto* rect = std::get_if<UiRect>(&entry)) {
             ui::fill_rect(canvas, rect->x, rect->y, rect->width, rect->height, script_pixel(rect->colour));
