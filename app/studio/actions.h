@@ -32,8 +32,8 @@ void open_creation_in_editor(StudioState& studio, const CreationEntry& entry);
 
 // Checks the form, then signs in or up.
 void submit_auth_form(StudioState& studio);
-// After a change of the identity: the notice is `success`, or says that the file could not be saved.
-void save_identity(StudioState& studio, std::string success);
+// After a change of the identity: the notice is `success`, or says that the file could not be saved (false).
+bool save_identity(StudioState& studio, std::string success);
 void save_ai_config(const StudioState& studio); // with the balance
 
 // --- Lists (lists.cpp) ---

@@ -16,10 +16,9 @@ namespace {
 // --- Account ---
 
 void handle(StudioState& studio, reply::Registered reply, Synth&) {
-    const std::string welcome = text::format("You're {} on Keplow (beta)", reply.identity.handle);
+    std::string welcome = text::format("You're {} on Keplow (beta)", reply.identity.handle);
     studio.identity = std::move(reply.identity);
-    save_identity(studio, welcome);
-    if (studio.notice != welcome) return; // not saved: the player tries again
+    if (!save_identity(studio, std::move(welcome))) return; // the player tries again
     if (studio.screen == keyboard_screen(TextField::RegisterNickname)) studio.screen = StudioScreen::Creations;
     if (std::optional<std::string> cart = std::exchange(studio.share_after_register, std::nullopt)) {
         server::share_game(studio, std::move(*cart));

@@ -137,9 +137,10 @@ bool request_busy(StudioState& studio) {
     return true;
 }
 
-void save_identity(StudioState& studio, std::string success) {
+bool save_identity(StudioState& studio, std::string success) {
     const Result<> saved = share::save_identity(studio.identity, studio.ai_dir / "share.txt");
     studio.notice = saved ? std::move(success) : text::format("Couldn't save share key: {}", saved.error());
+    return saved.has_value();
 }
 
 void save_ai_config(const StudioState& studio) {

@@ -42,7 +42,7 @@ void draw_card(const StudioState& studio, Canvas& canvas, uint32_t index, bool s
     const bool best = index == BEST_PACK;
     const int x = index % 2 == 0 ? 24 : 184;
     const int y = index < 2 ? 49 : 121;
-    const int right = x + 146;
+    const int right = x + 147; // where the badge and the bonus end
     draw_card_frame(canvas, x, y, selected ? SELECTED_CARD : best ? BEST_CARD : ui::PANEL, selected);
 
     ui::draw_bold_text(canvas, x + 6, y + 6, (selected ? "▸ " : "") + std::string(pack.name), ui::INK);
@@ -56,9 +56,9 @@ void draw_card(const StudioState& studio, Canvas& canvas, uint32_t index, bool s
     ui::fill_rect(canvas, x + 6, y + 41, 140, 1, ui::LIGHT_GREY);
     ui::draw_bold_text(canvas, x + 6, y + 47, price_of(studio, index), selected ? SELECTED_PRICE : ui::INK);
     if (pack.bonus > 0) {
-        ui::draw_right_text(canvas, right + 1, y + 48, text::format("+{} free", pack.bonus), GOLD);
+        ui::draw_right_text(canvas, right, y + 48, text::format("+{} free", pack.bonus), GOLD);
     } else {
-        ui::draw_right_text(canvas, right + 1, y + 48, "Starter pack", ui::GREY);
+        ui::draw_right_text(canvas, right, y + 48, "Starter pack", ui::GREY);
     }
 }
 
