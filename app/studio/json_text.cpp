@@ -76,8 +76,11 @@ std::string remix_as_copy(std::string_view json, const CreationEntry& entry) {
     constexpr std::string_view DOWNLOADED = "shared-";
     std::string_view origin_id = entry.id ? std::string_view(*entry.id) : "";
     origin_id = origin_id.starts_with(DOWNLOADED) ? origin_id.substr(DOWNLOADED.size()) : "";
-    return json_text::set_key(json_text::mark_as_remix(json, entry.title, origin_id), "id",
-                              "loop-" + random_token(16));
+    return json_text::edited(json_text::mark_as_remix(json, entry.title, origin_id), [](JsonObject& members) {
+        // Readers take the first "id" in any letter case: an old "ID" would put the copy in its original's place.
+        std::erase_if(members, [](const JsonEntry& member) { return text::equal_ignoring_case(member.key, "id"); });
+        members.push_back({"id", "loop-" + random_token(16)});
+    });
 }
 
 } // namespace studio

@@ -4,6 +4,7 @@
 #include "app/studio/screen_frame.h"
 #include "app/studio/tones.h"
 #include "app/studio/update.h"
+#include "engine/cart/read/load.h"
 #include "engine/theme/theme_cart.h"
 
 #include <algorithm>
@@ -38,7 +39,7 @@ void restore_version(StudioState& studio, const VersionReply& reply) {
         editor.editor_notice = text::format("Couldn't restore: {}", text::ellipsize(version.error(), 36));
         return;
     }
-    if (!version->is_object()) {
+    if (!version->is_object() || !cart::load_cart(*reply)) { // what doesn't load could not be saved either
         editor.editor_notice = "That version is broken";
         return;
     }
@@ -49,7 +50,8 @@ void restore_version(StudioState& studio, const VersionReply& reply) {
     editor.cursor = 0;
     editor.stage = 0; // the version may have fewer
     editor.editor_notice.clear();
-    save_open_creation(studio); // a failure leaves a notice
+    editor.history_saved = false; // what the player changed since the editor opened goes there too
+    save_open_creation(studio);   // a failure leaves a notice
     if (editor.editor_notice.empty()) editor.editor_notice = "Restored · saved as the newest version";
 }
 

@@ -60,10 +60,22 @@ TEST_F(CreationReplies, RestoresAVersionAsTheNewestOne) {
     EXPECT_EQ(json::write(studio.editor->cart), R"({"title":"Then"})");
 }
 
+TEST_F(CreationReplies, KeepsWhatAVersionReplaces) {
+    put("mine.json", R"({"title":"Before"})");
+    edit(R"({"title":"Edited"})");
+    studio::save_open_creation(studio);
+    receive(VersionReply(R"({"title":"Then"})"));
+    EXPECT_EQ(content(".history/mine-1.json"), R"({"title":"Before"})");
+    EXPECT_EQ(content(".history/mine-2.json"), R"({"title":"Edited","unsynced":true})");
+}
+
 TEST_F(CreationReplies, SaysWhenAVersionIsNotRestored) {
     edit(R"({"title":"Now"})");
-    receive(VersionReply("[]"));
-    EXPECT_EQ(studio.editor->editor_notice, "That version is broken");
+    for (const std::string_view version : {"[]", R"({"type":"loop"})"}) {
+        studio.editor->editor_notice.clear();
+        receive(VersionReply(version));
+        EXPECT_EQ(studio.editor->editor_notice, "That version is broken") << version;
+    }
     receive(VersionReply(fail("no route")));
     EXPECT_EQ(studio.editor->editor_notice, "Couldn't restore: no route");
     EXPECT_EQ(json::write(studio.editor->cart), R"({"title":"Now"})");

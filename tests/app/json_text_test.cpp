@@ -39,7 +39,7 @@ TEST(JsonText, NamesTheOriginOfARemix) {
 
 TEST(JsonText, GivesACopyAnIdOfItsOwn) {
     const auto copy_of = [](std::optional<std::string> id) {
-        return json::parse(studio::remix_as_copy(R"({"id":"old","title":"Rain"})", {"Rain", "", "", std::move(id)}))
+        return json::parse(studio::remix_as_copy(R"({"ID":"older","id":"old","title":"Rain"})", {"Rain", "", "", std::move(id)}))
             .value();
     };
     const JsonValue copy = copy_of("shared-abc");
