@@ -161,12 +161,15 @@ void draw_creations(const StudioState& studio, Canvas& canvas) {
         }
     }
 
+    int right = 336;
     if (total > ROWS) {
         const std::string place = text::format("{}/{}", cursor + 1, total);
-        font::draw_text(canvas, 336 - font::text_width(place), 244, place, ui::GREY);
+        right -= font::text_width(place);
+        font::draw_text(canvas, right, 244, place, ui::GREY);
+        right -= 6; // the message ends before it
     }
     const std::string& message = studio.status.empty() ? studio.notice : studio.status;
-    font::draw_text(canvas, 24, 244, text::ellipsize(message, 50), ui::BLUE);
+    font::draw_text(canvas, 24, 244, text::fit_width(text::ellipsize(message, 50), right - 24), ui::BLUE);
 
     if (cursor < working) return draw_hints(canvas, {{{'A', "View progress"}, {'B', "Back"}}});
     draw_creation_hints(cursor < total ? &studio.creations[cursor - working] : nullptr, canvas);
