@@ -27,11 +27,12 @@ void print(std::FILE* out, text::Pattern<std::type_identity_t<Args>...> pattern,
 // --- The Studio's screens ---
 
 constexpr std::string_view IDEA =
-    "A lighthouse keeper rows between tiny islands at dusk, lights the beacons and brings lost fishing boats home";
+    "A lighthouse keeper rows between tiny islands at dusk, lights the beacons by hand and brings lost boats home";
 
 void show_keyboard(StudioState& studio, TextField field, std::string_view text, uint32_t row, uint32_t column) {
     studio.screen = keyboard_screen(field);
     studio::field_text(studio, field) = text;
+    studio.caret = StudioState::CARET_AT_END;
     studio.key_row = row;
     studio.key_col = column;
 }
@@ -142,7 +143,7 @@ Result<fs::path> make_demo_folder(std::span<const std::string_view> carts) {
     TRY(make_folder(demo / "carts"));
     for (const fs::path cart : carts) {
         if (!cart.filename().string().starts_with("ai-")) continue;
-        fs::copy_file(cart, demo / "carts" / cart.filename(), error);
+        fs::copy_file(cart, demo / "carts" / cart.filename(), fs::copy_options::overwrite_existing, error);
         if (error) return fail("{}: {}", cart.string(), error.message());
         std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the Studio lists them by their age
     }

@@ -313,8 +313,7 @@ void draw_library(App& app) {
     if (app.library.delete_confirm_open) draw_delete_confirm(app);
     if (!app.rules_open) return;
     const Game& game = *app.games[app.current];
-    ui::draw_rules_overlay(app.ctx.frame_colour, game.title(), game.help_lines(), game.status_line(), app.synth.muted,
-                           true);
+    ui::draw_rules(app.ctx.frame_colour, game.title(), game.help_lines()); // its status would cover the bars
 }
 
 } // namespace app

@@ -140,7 +140,8 @@ void draw_with_keys(const StudioState& studio, TextField field, Canvas& canvas) 
 void draw_beside_real_keys(const StudioState& studio, TextField field, Canvas& canvas) {
     const size_t room = has_counter(studio, field) ? 40 : 54;
     font::draw_text(canvas, 22, 102, text::ellipsize(message(studio, field), room), ui::RED);
-    font::draw_text(canvas, 22, 118, "Arrows: move  Ctrl+A: all  Ctrl+C/V: copy/paste  Enter: done", ui::INK);
+    font::draw_text(canvas, 22, 118, "Arrows: move  Ctrl+A: all  Ctrl+C/V: copy/paste", ui::INK);
+    font::draw_text(canvas, 22, 130, "Enter: done", ui::INK);
     font::draw_text(canvas, 22, 256, "START Done   B Cancel   SELECT Example", ui::GREY);
 }
 

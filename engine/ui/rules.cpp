@@ -12,6 +12,7 @@ namespace ui {
 namespace {
 
 constexpr int BOTTOM_LINE = 266;
+constexpr size_t FOOTER_LENGTH = 51; // characters, up to the sign for the music
 
 // The overlay has no panel below it: its colours follow the paper of the game's picture.
 struct Inks {
@@ -59,7 +60,7 @@ void draw_chips(Canvas& canvas, std::span<const StatusChip> chips, const Inks& i
 
 void draw_footer(Canvas& canvas, std::string_view footer, bool music_off, const Inks& inks) {
     const OnPicture colours;
-    font::draw_text(canvas, 10, BOTTOM_LINE, footer, inks.footer, inks.paper);
+    font::draw_text(canvas, 10, BOTTOM_LINE, text::first_chars(footer, FOOTER_LENGTH), inks.footer, inks.paper);
     draw_right_text(canvas, 351, BOTTOM_LINE, music_off ? "♪ off" : "♪ on", inks.footer, inks.paper);
 }
 
@@ -99,6 +100,8 @@ std::vector<std::string> paragraphs(std::span<const std::string> help_lines) {
     return lines;
 }
 
+} // namespace
+
 void draw_rules(Canvas& canvas, std::string_view title, std::span<const std::string> help_lines) {
     const std::vector<std::string> lines = paragraphs(help_lines);
     const int text_height = 9 * static_cast<int>(lines.size());
@@ -113,8 +116,6 @@ void draw_rules(Canvas& canvas, std::string_view title, std::span<const std::str
     }
     draw_right_text(canvas, 331, top + text_height + 23, "[A / B] Close", GREY);
 }
-
-} // namespace
 
 void draw_rules_overlay(Canvas& canvas, std::string_view title, std::span<const std::string> help_lines,
                         const StatusLine& status, bool music_off, bool rules_open) {

@@ -11,5 +11,7 @@ namespace ui {
 
 void draw_rules_overlay(Canvas& canvas, std::string_view title, std::span<const std::string> help_lines,
                         const StatusLine& status, bool music_off, bool rules_open);
+// The rules alone, for a game that isn't running.
+void draw_rules(Canvas& canvas, std::string_view title, std::span<const std::string> help_lines);
 
 } // namespace ui

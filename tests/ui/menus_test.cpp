@@ -116,3 +116,12 @@ TEST(Rules, StatusStaysReadableOnAnyPaper) {
         EXPECT_TRUE(shows(canvas, 351 - 6 * 5, 266, "♪ off", footer));
     }
 }
+
+TEST(Rules, LongFootersEndBeforeTheMusicSign) {
+    Canvas plain = on_paper(LIGHT_PAPER), canvas = plain;
+    ui::draw_rules_overlay(plain, "Castle", {}, {}, true, false);
+    ui::draw_rules_overlay(canvas, "Castle", {}, {{}, std::string(80, 'M'), {}}, true, false);
+    for (int x = 318; x < FRAME_WIDTH; ++x) {
+        for (int y = 264; y < FRAME_HEIGHT; ++y) ASSERT_EQ(canvas.at(x, y), plain.at(x, y)) << x;
+    }
+}
