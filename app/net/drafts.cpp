@@ -109,6 +109,16 @@ bool has_unsynced_changes(std::string_view json) {
     return cart && json::lenient_bool(json::get(*cart, UNSYNCED)).value_or(false);
 }
 
+// The server has none of it, or an older text. A downloaded game stays its author's.
+bool needs_upload(std::string_view json) {
+    return !json_text::has_share_id(json) && (!json_text::cloud_id(json) || has_unsynced_changes(json));
+}
+
+// Only the file of an open creation says "unsynced", not what the editor holds.
+bool is_same_creation(std::string_view a, std::string_view b) {
+    return json_text::remove_key(a, UNSYNCED) == json_text::remove_key(b, UNSYNCED);
+}
+
 // The editor, when this creation is open in it.
 EditorState* find_editor(const StudioState& studio, std::string_view id) {
     return studio.editor && studio.editor->id == id ? studio.editor.get() : nullptr;
@@ -150,10 +160,18 @@ void save_open_creation(StudioState& studio) {
 namespace {
 
 // The server's id becomes part of a file name.
-std::string new_draft_name(std::string_view cloud_id) {
+std::string new_draft_name(const fs::path& carts_dir, std::string_view cloud_id) {
     const bool plain = std::ranges::all_of(
         cloud_id, [](char c) { return text::is_letter(c) || text::is_digit(c) || c == '-' || c == '_'; });
-    return "cloud-" + (plain ? std::string(cloud_id) : cart::slug(cloud_id));
+    const std::string base = "cloud-" + (plain ? std::string(cloud_id) : cart::slug(cloud_id));
+    // A game whose draft was lost, or is another account's, got a new cloud id but kept its file.
+    const auto is_taken = [&](std::string_view name) {
+        const Result<std::string> json = file::read(creation_file(carts_dir, name));
+        return json && json_text::cloud_id(*json) != cloud_id;
+    };
+    std::string name = base;
+    for (uint32_t n = 2; is_taken(name); ++n) name = text::format("{}-{}", base, n);
+    return name;
 }
 
 // For the app's catalogue.
@@ -179,8 +197,11 @@ uint32_t store_drafts(StudioState& studio, const DraftsReply& drafts) {
         const auto found = on_device.find(*cloud_id);
         const CreationEntry* const entry = found == on_device.end() ? nullptr : found->second;
         if (entry && (entry->json == draft || has_unsynced_changes(entry->json))) continue;
-        const std::string id = entry ? *entry->id : new_draft_name(*cloud_id);
-        if (!write_creation_file(studio.carts_dir, id, draft, false)) continue; // the next start tries again
+        const std::string id = entry ? *entry->id : new_draft_name(studio.carts_dir, *cloud_id);
+        EditorState* const editor = find_editor(studio, id);
+        if (editor && (editor->unsynced || editor->keyboard_path)) continue; // the player is changing it
+        if (!write_creation_file(studio.carts_dir, id, draft, entry != nullptr)) continue; // the next start tries again
+        if (editor) editor::replace_cart(*editor, json::parse(draft).value()); // or the next edit would undo the draft
         hand_over_cart(studio, id, draft);
         if (!entry) ++added;
     }
@@ -189,13 +210,10 @@ uint32_t store_drafts(StudioState& studio, const DraftsReply& drafts) {
 
 void queue_uploads(StudioState& studio) {
     constexpr size_t MAX_QUEUED = 20;
-    std::vector<QueuedUpload>& queue = studio.upload_queue;
+    std::vector<std::string>& queue = studio.upload_queue;
     for (const CreationEntry& entry : studio.creations) {
-        if (!entry.id || json_text::has_share_id(entry.json)) continue;
-        if (json_text::cloud_id(entry.json) && !has_unsynced_changes(entry.json)) continue;
-        if (find_editor(studio, *entry.id)) continue;
-        if (std::ranges::find(queue, *entry.id, &QueuedUpload::id) != queue.end()) continue;
-        queue.push_back({*entry.id, entry.json});
+        if (!entry.id || !needs_upload(entry.json) || find_editor(studio, *entry.id)) continue;
+        if (std::ranges::find(queue, *entry.id) == queue.end()) queue.push_back(*entry.id);
     }
     if (queue.size() > MAX_QUEUED) queue.resize(MAX_QUEUED);
 }
@@ -217,12 +235,10 @@ void receive_drafts(StudioState& studio, const DraftsReply& drafts) {
 
 namespace {
 
-// The creation's file, unless it changed since the upload began. Only the file of an open creation says "unsynced".
+// The creation's file, unless it changed since the upload began.
 std::optional<std::string> read_uploaded_file(const StudioState& studio, const CloudUpload& upload) {
     Result<std::string> json = file::read(creation_file(studio.carts_dir, upload.id));
-    if (!json || json_text::remove_key(*json, UNSYNCED) != json_text::remove_key(upload.text, UNSYNCED)) {
-        return std::nullopt;
-    }
+    if (!json || !is_same_creation(*json, upload.text)) return std::nullopt;
     return std::move(*json);
 }
 
@@ -231,13 +247,11 @@ void upload_as_new(StudioState& studio, const CloudUpload& upload, EditorState* 
     if (editor) {
         editor::json_remove_path(editor->cart, {std::string(CLOUD_ID)});
         editor->last_edit = std::numeric_limits<float>::lowest(); // at once
-        return;
     }
     const std::optional<std::string> json = read_uploaded_file(studio, upload);
     if (!json) return;
-    std::string renewed = json_text::remove_key(*json, CLOUD_ID);
-    if (!write_creation_file(studio.carts_dir, upload.id, renewed, false)) return;
-    studio.upload_queue.push_back({upload.id, std::move(renewed)});
+    if (!write_creation_file(studio.carts_dir, upload.id, json_text::remove_key(*json, CLOUD_ID), false)) return;
+    if (!editor) studio.upload_queue.push_back(upload.id);
 }
 
 void report_failed_upload(StudioState& studio, EditorState* editor, std::string_view error) {
@@ -252,9 +266,12 @@ void report_failed_upload(StudioState& studio, EditorState* editor, std::string_
 
 void note_editor_upload(StudioState& studio, const CloudUpload& upload, EditorState& editor,
                         const std::string& cloud_id) {
+    // The revision alone won't tell: it begins anew when the creation is opened again.
+    const bool unchanged =
+        editor.editor_revision == upload.revision && is_same_creation(json::write(editor.cart), upload.text);
     editor::json_set_path(editor.cart, {std::string(CLOUD_ID)}, cloud_id);
     const std::string json = json::write(editor.cart);
-    if (!editor.unsynced || editor.editor_revision != upload.revision) {
+    if (!editor.unsynced || !unchanged) {
         write_open_creation(studio, editor, json_text::set_key(json, UNSYNCED, true), false);
         return;
     }
@@ -299,14 +316,17 @@ void start_upload(StudioState& studio, UploadKind kind, std::string id, std::str
 
 void start_next_upload(StudioState& studio) {
     constexpr float QUIET_TIME = 6; // seconds since the last save
-    if (!syncs_creations(studio)) return;
+    // A list of drafts from before an upload would put the old text back: first the list, then the uploads.
+    if (!syncs_creations(studio) || !studio.drafts_fetched) return;
     const EditorState* const editor = studio.editor.get();
     if (editor && editor->id && editor->unsynced && studio.clock - editor->last_edit >= QUIET_TIME) {
         start_upload(studio, UploadKind::Editor, *editor->id, json::write(editor->cart), editor->editor_revision);
     } else if (!studio.upload_queue.empty()) {
-        QueuedUpload next = std::move(studio.upload_queue.back());
+        std::string id = std::move(studio.upload_queue.back());
         studio.upload_queue.pop_back();
-        start_upload(studio, UploadKind::Queued, std::move(next.id), std::move(next.text), 0);
+        // Since it was queued, the editor may have changed and uploaded it.
+        Result<std::string> json = file::read(creation_file(studio.carts_dir, id));
+        if (json && needs_upload(*json)) start_upload(studio, UploadKind::Queued, std::move(id), std::move(*json), 0);
     }
 }
 

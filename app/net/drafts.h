@@ -19,12 +19,6 @@ struct StudioState;
 using DraftReply = Result<std::string>;         // the draft's cloud id
 using DraftsReply = std::vector<std::string>; // carts, each with its "cloud_id"
 
-// A creation that waits for its upload.
-struct QueuedUpload {
-    std::string id; // its file name without ".json"
-    std::string text;
-};
-
 enum class UploadKind : uint8_t { Queued, Editor };
 
 // The one upload in flight.

@@ -191,6 +191,7 @@ void take_jobs(StudioState& studio, JobsReply reply) {
 void poll_drafts(StudioState& studio) {
     if (const std::optional<DraftsReply> drafts = studio.drafts_request.poll()) receive_drafts(studio, *drafts);
     if (studio.drafts_request.pending() || studio.creation_request.pending() || studio.drafts_fetched) return;
+    if (studio.cloud_upload) return; // the list might still have the text from before it
     if (syncs_creations(studio)) studio.drafts_request.start(server::fetch_drafts(studio.identity));
 }
 

@@ -1,5 +1,6 @@
 #include "app/net/store.h"
 
+#include "app/studio/editor/editor.h"
 #include "app/studio/json_text.h"
 #include "app/studio/state.h"
 #include "app/studio/tones.h"
@@ -27,6 +28,24 @@ std::string free_name(const fs::path& folder, std::string_view title) {
     return name;
 }
 
+// A Zumlet without an id is named after its title. When that is another one's name, it gets an id with a number.
+std::string number_loop(const fs::path& folder, std::string_view json, std::string& id) {
+    std::string numbered(json);
+    const Result<JsonValue> zumlet = json::parse(json);
+    if (zumlet && !text::trim(json::get(*zumlet, "id").text()).empty()) return numbered;
+    const auto is_taken = [&] {
+        const Result<std::string> stored = file::read(folder / (id + ".json"));
+        return stored && *stored != numbered; // the same text came before, and its claim got lost
+    };
+    constexpr size_t MAX_BASE = 26; // an id is cut to 32 bytes when it is read
+    const std::string base = cart::slug(std::string_view(id).substr(0, MAX_BASE));
+    for (uint32_t n = 2; is_taken(); ++n) {
+        id = text::format("{}-{}", base, n);
+        numbered = json_text::set_key(json, "id", id);
+    }
+    return numbered;
+}
+
 } // namespace
 
 Result<SavedCreation> save_finished_cart(const fs::path& carts_dir, std::string_view json) {
@@ -39,7 +58,8 @@ Result<SavedCreation> save_finished_cart(const fs::path& carts_dir, std::string_
 
 Result<SavedCreation> save_finished_loop(const fs::path& zumlet_dir, std::string_view json) {
     CartRecord zumlet = TRY(cart::load_zumlet(json));
-    TRY(store_loop_file(zumlet_dir, zumlet.id, json));
+    const std::string numbered = number_loop(zumlet_dir, json, zumlet.id);
+    TRY(store_loop_file(zumlet_dir, zumlet.id, numbered));
     return SavedCreation{std::move(zumlet.id), std::move(zumlet.title), {}};
 }
 
@@ -56,7 +76,7 @@ std::string mark_origin(const StudioState& studio, std::string json) {
         json = json_text::mark_as_remix(json, studio.change_target->title, share_id);
     }
     if (studio.trace_id.empty()) return json;
-    return json_text::set_key(json_text::remove_key(json, "trace_id"), "trace_id", studio.trace_id);
+    return json_text::set_key(json, "trace_id", studio.trace_id);
 }
 
 // A change replaces the player's own game; everything else is a new one.
@@ -74,6 +94,8 @@ Result<> finish_game(StudioState& studio, std::string result) {
     // Read before it is stored: a broken text must not take the place of the player's game.
     auto record = std::make_unique<CartRecord>(TRY(cart::load_cart(json)));
     SavedCreation saved = TRY(store_game(studio, json));
+    // An upload of the game as it was before would put that back.
+    if (studio.editor && studio.editor->id == saved.name) studio.editor.reset();
     record->id = saved.name;
     studio.last_saved = record->title;
     studio.finished = CreationEntry{record->title, {}, std::move(json), std::move(saved.name)};

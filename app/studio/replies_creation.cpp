@@ -44,11 +44,7 @@ void restore_version(StudioState& studio, const VersionReply& reply) {
         return;
     }
     keep_cloud_id(*version, editor.cart);
-    editor.cart = std::move(*version);
-    ++editor.editor_revision;
-    editor.section = EditorSection::Top;
-    editor.cursor = 0;
-    editor.stage = 0; // the version may have fewer
+    editor::replace_cart(editor, std::move(*version));
     editor.editor_notice.clear();
     editor.history_saved = false; // what the player changed since the editor opened goes there too
     save_open_creation(studio);   // a failure leaves a notice

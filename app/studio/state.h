@@ -213,7 +213,7 @@ struct StudioState {
     uint32_t creations_cursor = 0;
     std::unique_ptr<EditorState> editor; // while a creation is open
     bool drafts_fetched = false;
-    std::vector<QueuedUpload> upload_queue;
+    std::vector<std::string> upload_queue; // ids of creations
     std::optional<CloudUpload> cloud_upload;
 
     // --- Pending calls ---

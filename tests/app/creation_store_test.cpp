@@ -1,5 +1,7 @@
 #include "app/net/store.h"
 
+#include "app/studio/editor/editor.h"
+#include "engine/cart/read/load.h"
 #include "tests/app/creator_fixture.h"
 
 namespace {
@@ -36,7 +38,10 @@ TEST_F(CreationStore, ReplacesTheGameThatWasChanged) {
     EXPECT_EQ(studio.screen, StudioScreen::Failed);
     EXPECT_EQ(content("My Game.json"), before);
 
+    studio.editor = std::make_unique<EditorState>();
+    studio.editor->id = "My Game";
     finish(CreationKind::Game, R"({"trace_id":"x","title":"Better"})");
+    EXPECT_FALSE(studio.editor); // it would save the old game again
     EXPECT_EQ(studio.screen, StudioScreen::Done);
     EXPECT_EQ(studio.notice, "Updated carts/My Game.json · old version in carts/.history");
     EXPECT_EQ(content("My Game.json"), R"({"title":"Better","trace_id":"t_new"})");
@@ -72,6 +77,16 @@ TEST_F(CreationStore, PutsZumletsIntoTheirFolder) {
     ASSERT_TRUE(studio.pending_exit);
     EXPECT_EQ(studio.pending_exit->id, "rain-1");
     EXPECT_TRUE(studio.pending_exit->open);
+}
+
+TEST_F(CreationStore, KeepsZumletsOfTheSameTitleApart) {
+    const std::string_view first = R"({"type":"loop","title":"Rain","props":[{"kind":"tree"}]})";
+    const std::string_view second = R"({"type":"loop","title":"Rain","props":[{"kind":"pond"}]})";
+    const std::string id = studio::save_finished_loop(folder, first).value().name;
+    EXPECT_EQ(studio::save_finished_loop(folder, second).value().name, id + "-2");
+    EXPECT_EQ(studio::save_finished_loop(folder, second).value().name, id + "-2"); // came again
+    EXPECT_EQ(file::read(folder / (id + ".json")), first);
+    EXPECT_EQ(cart::load_zumlet(file::read(folder / (id + "-2.json")).value()).value().id, id + "-2");
 }
 
 TEST_F(CreationStore, SaysWhyAThemeCannotBePainted) {

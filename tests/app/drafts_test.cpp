@@ -43,8 +43,8 @@ TEST_F(Drafts, NeverReplaceLocalChanges) {
     EXPECT_EQ(studio.notice, "");
     ASSERT_EQ(studio.stored_carts.size(), 1U);
     EXPECT_EQ(studio.stored_carts[0].id, "My Game");
-    ASSERT_EQ(studio.upload_queue.size(), 1U);
-    EXPECT_EQ(studio.upload_queue[0].id, "mine");
+    EXPECT_EQ(studio.upload_queue, std::vector<std::string>{"mine"});
+    EXPECT_NE(content(".history/My Game-1.json"), "(none)");
 }
 
 TEST_F(Drafts, BecomeFilesInTheCartsFolder) {
@@ -55,6 +55,50 @@ TEST_F(Drafts, BecomeFilesInTheCartsFolder) {
     EXPECT_EQ(studio.notice, "2 games synced from your account");
     EXPECT_NE(content("cloud-.json"), "(none)");
     EXPECT_EQ(cart_count(), 3U);
+
+    const std::string renewed = R"({"title":"Better","cloud_id":"d2"})"; // once "aB_1", on another account
+    put("cloud-aB_1.json", renewed);
+    studio::receive_drafts(studio, {R"({"title":"A","cloud_id":"aB_1"})"});
+    EXPECT_EQ(content("cloud-aB_1.json"), renewed);
+    EXPECT_NE(content("cloud-aB_1-2.json"), "(none)");
+}
+
+TEST_F(Drafts, ReachTheOpenEditor) {
+    EditorState& editor = open("a", R"({"title":"Old","cloud_id":"d1"})");
+    studio::receive_drafts(studio, {R"({"title":"New","cloud_id":"d1"})"});
+    editor::json_set_path(editor.cart, {"genre"}, "Race");
+    studio::save_open_creation(studio);
+    const std::string changed = R"({"title":"New","cloud_id":"d1","genre":"Race","unsynced":true})";
+    EXPECT_EQ(content("a.json"), changed);
+    studio::receive_drafts(studio, {R"({"title":"Newer","cloud_id":"d1"})"});
+    EXPECT_EQ(content("a.json"), changed);
+}
+
+// A list that was asked for before an upload holds the old text, and would put it back after the upload.
+TEST_F(Drafts, AreListedAndUploadedInTurn) {
+    put("a.json", R"({"title":"A","cloud_id":"d1","unsynced":true})");
+    studio.upload_queue = {"a"};
+    studio.drafts_fetched = false;
+    studio::sync_cloud_saves(studio);
+    EXPECT_FALSE(studio.cloud_upload);
+    studio.drafts_fetched = true;
+    studio::sync_cloud_saves(studio);
+    EXPECT_TRUE(studio.cloud_upload);
+    studio.drafts_fetched = false;
+    studio::poll_jobs(studio);
+    EXPECT_FALSE(studio.drafts_request.pending());
+    answer("d1");
+    studio::poll_jobs(studio);
+    EXPECT_TRUE(studio.drafts_request.pending());
+    sent(2);
+}
+
+TEST_F(Drafts, LeaveOutWhatTheEditorHasUploadedMeanwhile) {
+    put("a.json", R"({"title":"New","cloud_id":"d1"})");
+    studio.upload_queue = {"a", "deleted"};
+    for (int frame = 0; frame < 3; ++frame) studio::sync_cloud_saves(studio);
+    EXPECT_TRUE(studio.upload_queue.empty());
+    sent(0);
 }
 
 TEST_F(Drafts, AreMadeOfWhatTheServerLacks) {
@@ -63,7 +107,7 @@ TEST_F(Drafts, AreMadeOfWhatTheServerLacks) {
     open("open", R"({"title":"O"})");
     studio::receive_drafts(studio, {});
     EXPECT_EQ(studio.upload_queue.size(), 20U);
-    for (const QueuedUpload& upload : studio.upload_queue) EXPECT_TRUE(upload.id.starts_with("g")) << upload.id;
+    for (const std::string& id : studio.upload_queue) EXPECT_TRUE(id.starts_with("g")) << id;
 }
 
 TEST_F(Drafts, AreSentWithoutTheDevicesOwnMarks) {
@@ -83,7 +127,7 @@ TEST_F(Drafts, MarkTheFileThatWasUploaded) {
     const std::string json = R"({"unsynced":true,"title":"A"})";
     put("a.json", json);
     put("b.json", json);
-    studio.upload_queue = {{"a", json}, {"b", json}};
+    studio.upload_queue = {"a", "b"};
     studio::sync_cloud_saves(studio);
     put("b.json", R"({"title":"Changed"})"); // while it was on its way
     answer("d1");
@@ -97,7 +141,7 @@ TEST_F(Drafts, MarkTheFileThatWasUploaded) {
 TEST_F(Drafts, AreMadeAnewWhenTheServerLostThem) {
     const std::string json = R"({"title":"A","cloud_id":"gone","unsynced":true})";
     put("a.json", json);
-    studio.upload_queue = {{"a", json}};
+    studio.upload_queue = {"a"};
     studio::sync_cloud_saves(studio);
     answer(fail("draft not found"));
     EXPECT_EQ(content("a.json"), R"({"title":"A","unsynced":true})");
@@ -105,7 +149,8 @@ TEST_F(Drafts, AreMadeAnewWhenTheServerLostThem) {
     EXPECT_EQ(content("a.json"), R"({"title":"A","cloud_id":"d2"})");
 
     // A server without drafts is not asked again and again.
-    studio.upload_queue = {{"a", R"({"title":"A"})"}};
+    put("a.json", R"({"title":"A"})");
+    studio.upload_queue = {"a"};
     studio::sync_cloud_saves(studio);
     answer(fail("not found"));
     EXPECT_FALSE(studio.cloud_upload);
@@ -158,8 +203,22 @@ TEST_F(Drafts, OutliveTheEditor) {
     sent(1);
 }
 
+TEST_F(Drafts, KeepTheirMarkWhenTheEditorOpensAgainDuringTheUpload) {
+    open("a", R"({"title":"A"})");
+    studio::save_open_creation(studio);
+    studio.clock = 6;
+    studio::sync_cloud_saves(studio);
+    EditorState& editor = open("a", R"({"title":"B"})");
+    studio::save_open_creation(studio); // the first change again
+    answer("d1");
+    EXPECT_TRUE(editor.unsynced);
+    EXPECT_EQ(content("a.json"), R"({"title":"B","cloud_id":"d1","unsynced":true})");
+    sent(1);
+}
+
 TEST_F(Drafts, StayOneWhenTheEditorOpensDuringAnUpload) {
-    studio.upload_queue = {{"a", R"({"title":"A"})"}};
+    put("a.json", R"({"title":"A"})");
+    studio.upload_queue = {"a"};
     studio::sync_cloud_saves(studio);
     open("a", R"({"title":"A"})");
     studio::save_open_creation(studio);

@@ -176,6 +176,8 @@ EditorAction after_change(const EditorState& state, const EditorRow& row);
 bool is_steppable(const EditorRow& row);
 // The keyboard's text goes into the cart or the notes; true when the creation has to be saved.
 bool commit_text(EditorState& state, std::string_view typed);
+// Another version of the creation takes the open one's place.
+void replace_cart(EditorState& state, JsonValue cart);
 
 // --- look.cpp: the moods and camera styles of a looping scene ---
 bool apply_look(EditorState& state, std::string_view look);

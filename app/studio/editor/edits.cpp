@@ -223,4 +223,12 @@ bool commit_text(EditorState& state, std::string_view typed) {
     return true;
 }
 
+void replace_cart(EditorState& state, JsonValue cart) {
+    state.cart = std::move(cart);
+    ++state.editor_revision;
+    state.section = EditorSection::Top;
+    state.cursor = 0;
+    state.stage = 0; // the version may have fewer
+}
+
 } // namespace editor
