@@ -22,7 +22,7 @@ void remove_leftovers(const fs::path& path) {
     fs::remove_all(path, ignored);
 }
 
-// Puts the new folder in the place of the installed one, which waits under another name until that worked.
+// Puts the new folder in the place of the installed one, which then waits at `old`.
 Result<> replace_folder(const fs::path& target, const fs::path& added, const fs::path& old) {
     std::error_code error;
     remove_leftovers(old);
@@ -37,11 +37,16 @@ Result<> replace_folder(const fs::path& target, const fs::path& added, const fs:
         if (installed) fs::rename(old, target, ignored);
         return fail("rename into {}: {}", target.string(), error.message());
     }
-    remove_leftovers(old);
     return {};
 }
 
-// So that the pack is on the card when the player switches the handheld off.
+// A power cut while folders were being exchanged can leave the installed one waiting, with nothing in its place.
+void restore_waiting(const fs::path& target, const fs::path& old) {
+    std::error_code ignored;
+    if (!fs::exists(fs::symlink_status(target, ignored))) fs::rename(old, target, ignored);
+}
+
+// The card may write in any order: what has to be on it before the next step is flushed.
 void flush_card() {
     Result<Process> sync = Process::start("sync", {}, Process::Output::Discard);
     if (sync) (void)sync->wait();
@@ -63,14 +68,20 @@ Result<uint64_t> copy_entry(const fs::directory_entry& entry, const fs::path& ta
 Result<> install_theme_pack(const ThemePackInfo& pack, const fs::path& themes) {
     if (!pack.path) return fail("Pack '{}' is missing from the app's themes folder", pack.folder);
     TRY(make_folder(themes));
+    const fs::path target = themes / pack.folder;
     const fs::path copy = themes / text::format(".{}.copying", pack.folder);
+    const fs::path old = themes / text::format(".{}.old", pack.folder);
+    restore_waiting(target, old);
     remove_leftovers(copy);
     if (const Result<uint64_t> copied = copy_dir_recursive(*pack.path, copy); !copied) {
         remove_leftovers(copy);
         return std::unexpected(copied.error());
     }
-    TRY(replace_folder(themes / pack.folder, copy, themes / text::format(".{}.old", pack.folder)));
-    flush_card();
+    flush_card(); // the new pack is whole before it takes the place
+    TRY(replace_folder(target, copy, old));
+    flush_card(); // and is in place before the old one goes
+    remove_leftovers(old);
+    flush_card(); // the player may switch off now
     return {};
 }
 

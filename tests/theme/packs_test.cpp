@@ -45,13 +45,14 @@ struct ThemePacks : testing::Test {
     }
 };
 
-// In its lifetime "sync" only leaves a file, for the real one may take seconds.
+// In its lifetime "sync" only notes which folders of a pack it would flush, for the real one may take seconds.
 struct FakeSync {
-    fs::path ran;
+    fs::path flushed;
     std::string path_before = std::getenv("PATH");
 
-    explicit FakeSync(const fs::path& folder) : ran(folder / "synced") {
-        EXPECT_TRUE(file::write(folder / "sync", text::format("#!/bin/sh\n: > '{}'\n", ran.string())));
+    FakeSync(const fs::path& folder, const fs::path& themes) : flushed(folder / "flushed") {
+        const std::string note = text::format("cd '{}' && echo .D* D* >> '{}'\n", themes.string(), flushed.string());
+        EXPECT_TRUE(file::write(folder / "sync", "#!/bin/sh\n" + note));
         fs::permissions(folder / "sync", fs::perms::owner_all);
         ::setenv("PATH", folder.c_str(), 1);
     }
@@ -174,9 +175,10 @@ TEST_F(ThemePacks, InstallingReplacesTheOldPack) {
     write(themes / ".Dusk.copying" / "gone.png", "");
     write(themes / ".Dusk.old" / "gone.png", "");
 
-    const FakeSync sync(folder);
+    const FakeSync sync(folder, themes);
     EXPECT_EQ(install(pack("Dusk")), "installed");
-    EXPECT_TRUE(fs::exists(sync.ran));
+    // Whenever the power fails, the card holds a whole pack.
+    EXPECT_EQ(file::read(sync.flushed).value(), ".Dusk.copying .Dusk.old Dusk\n.Dusk.old Dusk\n.D* Dusk\n");
     EXPECT_EQ(installed_names(), std::vector<std::string>{"Dusk"});
     EXPECT_EQ(file::read(themes / "Dusk" / "config.json").value(), "new");
     EXPECT_EQ(file::read(themes / "Dusk" / "skin" / "a.png").value(), "picture");
@@ -191,10 +193,14 @@ TEST_F(ThemePacks, AFailedInstallKeepsTheOldPack) {
     EXPECT_EQ(install(missing), "Pack 'Dusk' is missing from the app's themes folder");
     EXPECT_FALSE(fs::exists(themes));
 
+    // The second time, a power cut left it under its waiting name.
     write(themes / "Dusk" / "config.json", "old");
-    EXPECT_EQ(install(pack("Dusk")), text::format("read {}: No such file or directory", (packs / "Dusk").string()));
-    EXPECT_EQ(installed_names(), std::vector<std::string>{"Dusk"});
-    EXPECT_EQ(file::read(themes / "Dusk" / "config.json").value(), "old");
+    for (const bool cut : {false, true}) {
+        if (cut) fs::rename(themes / "Dusk", themes / ".Dusk.old");
+        EXPECT_EQ(install(pack("Dusk")), text::format("read {}: No such file or directory", (packs / "Dusk").string()));
+        EXPECT_EQ(installed_names(), std::vector<std::string>{"Dusk"});
+        EXPECT_EQ(file::read(themes / "Dusk" / "config.json").value(), "old");
+    }
 
     write(folder / "file", "");
     themes = folder / "file" / "Themes";
