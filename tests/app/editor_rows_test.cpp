@@ -184,6 +184,7 @@ TEST(EditorRows, ParametersBringTheirRange) {
              {R"({"min": "nan", "max": 1e999})", 0, 10, 0.5F, 0},
              {R"({"min": -3e38, "max": 3e38})", -3e38F, 3e38F, 0.01F, -3e38F},
              {R"([])", 0, 10, 0.5F, 0},
+             {R"("nan")", 0, 10, 0.5F, 0},
              {R"(30)", -LARGEST, LARGEST, 0.5F, 30}}) {
         const std::string cart = R"({"scene": {"params": {"speed": )" + std::string(c.parameter) + "}}}";
         const std::vector<EditorRow> rows =

@@ -96,7 +96,8 @@ FieldKind parameter_kind(const JsonValue& parameter) {
 }
 
 EditorRow parameter_row(const std::string& name, const JsonValue& parameter) {
-    if (const std::optional<double> number = json::lenient_f64(parameter)) { // without a range
+    const std::optional<double> number = json::lenient_f64(parameter);
+    if (number && !std::isnan(*number)) { // without a range; the scene takes NaN for no number, too
         constexpr float LARGEST = std::numeric_limits<float>::max();
         return field_row(name, {"scene", "params", name},
                          FieldKind::number(-LARGEST, LARGEST, 0.5F, num::to_f32(*number)));
