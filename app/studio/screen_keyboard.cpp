@@ -71,7 +71,11 @@ void draw_text_box(const StudioState& studio, TextField field, Canvas& canvas) {
     if (field_text(studio, field).empty()) {
         std::string_view hint = placeholder(studio, field);
         if (studio.creation_enabled()) hint = hint.substr(0, hint.find(" (SELECT"));
-        font::draw_text(canvas, TEXT_X, TEXT_Y, hint, ui::GREY);
+        int y = TEXT_Y;
+        for (const text::LineRange line : text::wrap_lines(characters(hint))) {
+            font::draw_text(canvas, TEXT_X, y, slice(hint, line), ui::GREY);
+            y += LINE_HEIGHT;
+        }
     }
     draw_typed_text(studio, field, canvas);
 }

@@ -135,6 +135,8 @@ TEST_F(EditorScreen, PointerFindsRows) {
         {Section::Pieces, 0, 110, 120, 5},
         {Section::Pieces, 9, 110, 120, 5},
         {Section::Pieces, 12, 110, 120, 9},
+        {Section::Pieces, 0, 110, 249, 9},
+        {Section::Pieces, 0, 110, 250, std::nullopt}, // the hints, not the line that is scrolled away
         {Section::Pieces, 12, 23, 120, std::nullopt},
         {Section::Pieces, 12, 344, 120, std::nullopt},
         {Section::Pieces, 12, 110, 39, std::nullopt},

@@ -275,7 +275,9 @@ std::optional<uint32_t> hit_test(const EditorState& state, int x, int y) {
     int place = 0;
     if (state.section == EditorSection::Pieces) {
         if (x < GRID_X || x >= GRID_X + CELL_WIDTH * GRID_COLUMNS || y < GRID_Y) return std::nullopt;
-        place = first_cell(state) + (x - GRID_X) / CELL_WIDTH + GRID_COLUMNS * ((y - GRID_Y) / CELL_HEIGHT);
+        const int line = (y - GRID_Y) / CELL_HEIGHT;
+        if (line >= GRID_LINES) return std::nullopt;
+        place = first_cell(state) + GRID_COLUMNS * line + (x - GRID_X) / CELL_WIDTH;
     } else {
         constexpr int TOP = LIST_Y + 2;
         if (x < LIST_X || x >= LIST_X + row_width(state.section) || y < TOP) return std::nullopt;
