@@ -240,6 +240,7 @@ void queue_file(SharePost& post, std::string_view type, std::string bytes) {
 
 std::vector<uint32_t> render(const Canvas& frame, const ShareChoices& choices, std::string_view title,
                              std::string_view author, std::string_view play_code) {
+    const ui::OnPicture colours; // the looks stay the same in dark themes
     const uint32_t style = choices.style % SHARE_FRAMES.size();
     const CardLook& look = SHARE_LOOKS[choices.look % SHARE_LOOKS.size()];
     const auto [width, height] = SIZES[style];

@@ -25,19 +25,20 @@ struct Destination {
     int y;
     uint32_t colour;
 };
-constexpr std::array<Destination, 4> DESTINATIONS = {{
-    {"Link", 22, 209, ui::BLUE},
-    {"X", 120, 209, ui::INK},
-    {"IG Story", 22, 228, 0xFF7634A4},
-    {"TikTok", 120, 228, 0xFF606224},
-}};
+constexpr std::array<Destination, 2> DESTINATIONS = {{{"Link", 22, 209, ui::BLUE}, {"X", 120, 209, ui::INK}}};
+constexpr std::array<Destination, 2> BRANDED = {{{"IG Story", 22, 228, 0xFF7634A4}, {"TikTok", 120, 228, 0xFF606224}}};
+
+void draw_destination(Canvas& canvas, const Destination& destination) {
+    const auto& [label, x, y, colour] = destination;
+    constexpr int WIDTH = 94;
+    ui::fill_rect(canvas, x, y, WIDTH, 16, colour);
+    ui::draw_centred_text(canvas, x, WIDTH, y + 4, label, ui::WHITE);
+}
 
 void draw_destinations(Canvas& canvas) {
-    constexpr int WIDTH = 94;
-    for (const auto& [label, x, y, colour] : DESTINATIONS) {
-        ui::fill_rect(canvas, x, y, WIDTH, 16, colour);
-        ui::draw_centred_text(canvas, x, WIDTH, y + 4, label, ui::WHITE);
-    }
+    for (const Destination& destination : DESTINATIONS) draw_destination(canvas, destination);
+    const ui::OnPicture colours; // a brand's own stay the same in all themes
+    for (const Destination& destination : BRANDED) draw_destination(canvas, destination);
 }
 
 // --- Choices ---

@@ -5,6 +5,7 @@
 #include "engine/base/text.h"
 #include "engine/codec/png_dec.h"
 #include "engine/render/colour.h"
+#include "engine/ui/colours.h"
 
 #include <gtest/gtest.h>
 
@@ -50,6 +51,12 @@ TEST(ShareCard, ReducesChoicesAndShowsTheLogoOnTwoStyles) {
         EXPECT_EQ(card({style + 6, 6, 0, 7, 9}, "A", "Ann"), plain);
         EXPECT_EQ(card({style, 1, 0, 2, 3}, "A", "Ann") != plain, style >= 4);
     }
+}
+
+TEST(ShareCard, KeepsItsInkInADarkTheme) {
+    const std::vector<uint32_t> usual = card({}, "Title", "Ann");
+    const ui::ThemeScope indigo(5);
+    EXPECT_EQ(card({}, "Title", "Ann"), usual);
 }
 
 // The play code comes from the server and may have any length.
