@@ -93,23 +93,6 @@ Crop crop_around(const Spot& spot, float width, float height) {
             .width = std::min(std::max({wide, high, 0.6F * width}), float{FRAME_WIDTH})};
 }
 
-// The mean of a box of the frame.
-uint32_t average(const Canvas& frame, int left, int top, int right, int bottom) {
-    uint32_t red = 0;
-    uint32_t green = 0;
-    uint32_t blue = 0;
-    for (int y = top; y < bottom; ++y) {
-        for (int x = left; x < right; ++x) {
-            const uint32_t pixel = frame.at(x, y);
-            red += colour::red(pixel);
-            green += colour::green(pixel);
-            blue += colour::blue(pixel);
-        }
-    }
-    const auto count = static_cast<uint32_t>((right - left) * (bottom - top));
-    return colour::pixel(red / count, green / count, blue / count);
-}
-
 std::vector<uint32_t> cut_out(const Canvas& frame, const Crop& crop, int width, int height) {
     const auto w = static_cast<float>(width);
     const auto h = static_cast<float>(height);
@@ -151,6 +134,22 @@ std::vector<uint32_t> render_style_sample(uint32_t engine, std::string_view prop
     // Props of the first engine are all shown at one scale.
     if (engine == 0 && !props.empty()) crop = {sample->anchor_x + 16, sample->anchor_y, 150};
     return cut_out(sample->frame, crop, width, height);
+}
+
+uint32_t average(const Canvas& frame, int left, int top, int right, int bottom) {
+    uint32_t red = 0;
+    uint32_t green = 0;
+    uint32_t blue = 0;
+    for (int y = top; y < bottom; ++y) {
+        for (int x = left; x < right; ++x) {
+            const uint32_t pixel = frame.at(x, y);
+            red += colour::red(pixel);
+            green += colour::green(pixel);
+            blue += colour::blue(pixel);
+        }
+    }
+    const auto count = static_cast<uint32_t>((right - left) * (bottom - top));
+    return colour::pixel(red / count, green / count, blue / count);
 }
 
 } // namespace studio

@@ -2,6 +2,8 @@
 // and the picture shows the place where the two differ.
 #pragma once
 
+#include "engine/render/canvas.h"
+
 #include <cstdint>
 #include <string_view>
 #include <vector>
@@ -12,5 +14,7 @@ namespace studio {
 // A blank picture when there is nothing to see.
 std::vector<uint32_t> render_style_sample(uint32_t engine, std::string_view props, std::string_view entities, int width,
                                           int height);
+// The mean colour of a box of a frame.
+uint32_t average(const Canvas& frame, int left, int top, int right, int bottom);
 
 } // namespace studio

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -221,7 +222,7 @@ TEST(CustomStackModel, RoundsLargeModelsUnlessToldOtherwise) {
         CustomModel definition = block(12, c.depth, 10);
         definition.bevel = c.bevel;
         const StackModel model = stack_cart::build_custom_model(definition, 0);
-        EXPECT_EQ(count_solid(model) < 12 * c.depth * 10, c.rounded) << c.depth;
+        EXPECT_EQ(std::cmp_less(count_solid(model), 12 * c.depth * 10), c.rounded) << c.depth;
     }
 }
 

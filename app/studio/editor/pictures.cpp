@@ -138,19 +138,7 @@ Pixels downscale(const Canvas& frame, int width, int height) {
         for (int column = 0; column < width; ++column) {
             const int left = column * FRAME_WIDTH / width;
             const int right = std::max((column + 1) * FRAME_WIDTH / width, left + 1);
-            uint32_t red = 0;
-            uint32_t green = 0;
-            uint32_t blue = 0;
-            for (int y = top; y < bottom; ++y) {
-                for (int x = left; x < right; ++x) {
-                    const uint32_t pixel = frame.at(x, y);
-                    red += colour::red(pixel);
-                    green += colour::green(pixel);
-                    blue += colour::blue(pixel);
-                }
-            }
-            const auto count = static_cast<uint32_t>((right - left) * (bottom - top));
-            picture.push_back(colour::pixel(red / count, green / count, blue / count));
+            picture.push_back(studio::average(frame, left, top, right, bottom));
         }
     }
     return picture;
