@@ -18,19 +18,14 @@ add_executable(keplow-bench
 target_link_libraries(keplow-bench PRIVATE keplow-parts)
 add_executable(render-bench tests/bench/render_bench.cpp)
 target_link_libraries(render-bench PRIVATE keplow-parts)
+add_executable(frames tests/bench/frames.cpp)
+target_link_libraries(frames PRIVATE keplow-parts)
 
 # The audio bridge is a program of its own; its tests call it in a process that they start.
 add_executable(keplow-tests ${TEST_SOURCES} audio-bridge/bridge.cpp)
 target_link_libraries(keplow-tests PRIVATE keplow-parts GTest::gtest_main)
-target_compile_definitions(keplow-tests PRIVATE
-  KEPLOW_SOURCE_DIR="${CMAKE_SOURCE_DIR}" KEPLOW_PROGRAM="$<TARGET_FILE:keplow>")
 if(KEPLOW_PRECOMPILE)
   target_precompile_headers(keplow-tests PRIVATE <gtest/gtest.h> <algorithm> <map> <optional> <string> <vector>)
-endif()
-add_dependencies(keplow-tests keplow)
-if(TARGET keplow-audio)
-  add_dependencies(keplow-tests keplow-audio)
-  target_compile_definitions(keplow-tests PRIVATE KEPLOW_AUDIO_PROGRAM="$<TARGET_FILE:keplow-audio>")
 endif()
 # An emulated test program cannot start another one, nor itself again.
 target_compile_definitions(keplow-tests PRIVATE KEPLOW_EMULATED=$<BOOL:${CMAKE_CROSSCOMPILING}>)

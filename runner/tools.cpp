@@ -13,6 +13,7 @@
 #include "runner/capture.h"
 #include "runner/dump_creator.h"
 #include "runner/dump_screenshots.h"
+#include "version.h"
 
 #include <algorithm>
 #include <array>

@@ -2,6 +2,7 @@
 
 #include "engine/base/file.h"
 #include "engine/codec/json.h"
+#include "version.h"
 
 #include <algorithm>
 #include <array>

@@ -6,6 +6,7 @@
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
+#include "version.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,6 +1,7 @@
 #include "app/update/boot.h"
 
 #include "app/shell/settings_files.h"
+#include "version.h"
 
 #include <cstdlib>
 

@@ -5,6 +5,7 @@
 #include "engine/base/core_worker.h"
 #include "engine/base/file.h"
 #include "engine/base/process.h"
+#include "version.h"
 
 #include <algorithm>
 #include <chrono>

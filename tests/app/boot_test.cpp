@@ -1,6 +1,7 @@
 #include "app/update/boot.h"
 
 #include "engine/base/file.h"
+#include "version.h"
 
 #include <gtest/gtest.h>
 

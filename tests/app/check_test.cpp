@@ -1,6 +1,7 @@
 #include "app/update/check.h"
 
 #include "tests/app/update_fixture.h"
+#include "version.h"
 
 #include <algorithm>
 
