@@ -1,7 +1,7 @@
 // The games that are written in C++.
 #pragma once
 
-#include "engine/game.h"
+#include "engine/game/game.h"
 
 #include <memory>
 #include <vector>

@@ -1,6 +1,6 @@
 #include "runner/benchmark.h"
 
-#include "engine/ui/rules.h"
+#include "app/menus/rules.h"
 
 #include <algorithm>
 #include <chrono>

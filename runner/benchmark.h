@@ -1,7 +1,7 @@
 // How long games take to bake and to make a frame.
 #pragma once
 
-#include "engine/game.h"
+#include "engine/game/game.h"
 
 #include <cstdint>
 #include <memory>

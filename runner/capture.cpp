@@ -2,8 +2,8 @@
 
 #include "app/export/cart_run.h"
 #include "app/export/thumb.h"
+#include "app/menus/rules.h"
 #include "engine/codec/png_enc.h"
-#include "engine/ui/rules.h"
 #include "runner/tools.h"
 
 namespace runner {

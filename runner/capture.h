@@ -1,7 +1,7 @@
 // Pictures of a cart for the command line, and its way to the AI.
 #pragma once
 
-#include "app/net/jobs.h"
+#include "app/studio/jobs.h"
 #include "engine/base/result.h"
 #include "engine/render/canvas.h"
 

@@ -1,12 +1,12 @@
 #include "runner/dump_creator.h"
 
-#include "app/net/library.h"
+#include "app/menus/hub_menu.h"
+#include "app/menus/rules.h"
 #include "app/studio/keyboard.h"
+#include "app/studio/library.h"
 #include "app/studio/state.h"
 #include "engine/base/text.h"
 #include "engine/cart/cart_game.h"
-#include "engine/ui/hub_menu.h"
-#include "engine/ui/rules.h"
 #include "games/native_games.h"
 #include "runner/tools.h"
 

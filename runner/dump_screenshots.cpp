@@ -1,6 +1,10 @@
 #include "runner/dump_screenshots.h"
 
 #include "app/export/png_file.h"
+#include "app/menus/hub_menu.h"
+#include "app/menus/pause.h"
+#include "app/menus/rules.h"
+#include "app/menus/theme_browser.h"
 #include "engine/cutscene/clash.h"
 #include "engine/cutscene/models.h"
 #include "engine/portrait/dialogue.h"
@@ -10,10 +14,6 @@
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
-#include "engine/ui/hub_menu.h"
-#include "engine/ui/pause.h"
-#include "engine/ui/rules.h"
-#include "engine/ui/theme_browser.h"
 #include "games/native_games.h"
 #include "runner/tools.h"
 

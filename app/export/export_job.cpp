@@ -8,8 +8,8 @@
 #include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "engine/cart/cart_game.h"
-#include "engine/cart/read/fields.h"
 #include "engine/codec/png_enc.h"
+#include "engine/record/fields.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
 

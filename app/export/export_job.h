@@ -3,7 +3,7 @@
 
 #include "app/export/host_hooks.h"
 #include "engine/base/channel.h"
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 #include <cstdint>
 #include <filesystem>

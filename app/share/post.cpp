@@ -1,7 +1,7 @@
 #include "app/share/post.h"
 
 #include "app/export/cart_run.h"
-#include "app/site.h"
+#include "app/share/site.h"
 #include "engine/base/text.h"
 #include "engine/render/colour.h"
 

@@ -1,9 +1,9 @@
 #include "app/shell/app.h"
 
+#include "app/menus/settings_files.h"
 #include "app/net/http.h"
-#include "app/net/library.h"
 #include "app/shell/screens.h"
-#include "app/shell/settings_files.h"
+#include "app/studio/library.h"
 #include "app/studio/state.h"
 #include "app/update/boot.h"
 #include "engine/cart/cart_store.h"

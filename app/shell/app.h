@@ -8,13 +8,13 @@
 // A step is told in app_step.cpp; what each screen does with it is declared in screens.h.
 #pragma once
 
-#include "app/export/zumlet_viewer.h"
+#include "app/carts/catalogue.h"
+#include "app/menus/loading_screen.h"
+#include "app/menus/pause.h"
 #include "app/shell/card_images.h"
-#include "app/shell/catalogue.h"
 #include "app/shell/library_list.h"
-#include "app/shell/loading_screen.h"
+#include "app/shell/zumlet_viewer.h"
 #include "engine/base/random.h"
-#include "engine/ui/pause.h"
 
 #include <array>
 #include <chrono>

@@ -1,6 +1,6 @@
-#include "app/net/jobs.h"
-#include "app/net/perf.h"
 #include "app/shell/screens.h"
+#include "app/studio/jobs.h"
+#include "app/studio/perf.h"
 #include "app/studio/state.h"
 #include "app/update/boot.h"
 #include "engine/base/number.h"

@@ -1,7 +1,7 @@
 #include "app/shell/card_images.h"
 
-#include "engine/codec/png_enc.h"
 #include "engine/codec/png_dec.h"
+#include "engine/codec/png_enc.h"
 #include "engine/render/colour.h"
 #include "engine/save/files.h"
 

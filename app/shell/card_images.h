@@ -1,8 +1,8 @@
 // The card pictures of the games on this device, kept in memory and in the data folder's "thumbs".
 #pragma once
 
-#include "app/shell/catalogue.h"
-#include "app/shell/previews.h"
+#include "app/carts/catalogue.h"
+#include "app/net/previews.h"
 
 #include <map>
 

@@ -1,15 +1,15 @@
+#include "app/menus/hub_menu.h"
+#include "app/menus/settings.h"
+#include "app/menus/settings_files.h"
 #include "app/share/logo.h"
+#include "app/share/site.h"
 #include "app/shell/screens.h"
-#include "app/shell/settings_files.h"
-#include "app/site.h"
 #include "app/studio/state.h"
 #include "app/update/check.h"
 #include "engine/theme/catalogue.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
-#include "engine/ui/hub_menu.h"
-#include "engine/ui/settings.h"
 
 #include <algorithm>
 

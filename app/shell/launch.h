@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/base/file.h"
-#include "engine/game.h"
+#include "engine/game/game.h"
 
 // Changes the music, builds the game's world and restores its save. A save that doesn't load is kept as "savegame.bad".
 void load_game(Game& game, RenderContext& context, Synth& synth, const file::fs::path& data);

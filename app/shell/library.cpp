@@ -1,7 +1,7 @@
+#include "app/menus/rules.h"
+#include "app/menus/settings_files.h"
 #include "app/shell/screens.h"
-#include "app/shell/settings_files.h"
 #include "engine/ui/colours.h"
-#include "engine/ui/rules.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "app/shell/library_list.h"
 
-#include "app/shell/menu_sounds.h"
+#include "app/menus/menu_sounds.h"
 
 #include <algorithm>
 #include <array>

@@ -1,8 +1,8 @@
 // Which games the library shows, in which order, and how the selection moves among them.
 #pragma once
 
-#include "app/shell/catalogue.h"
-#include "engine/ui/library.h"
+#include "app/carts/catalogue.h"
+#include "app/menus/library.h"
 
 #include <cstdint>
 

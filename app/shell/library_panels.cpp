@@ -1,5 +1,5 @@
+#include "app/menus/settings_files.h"
 #include "app/shell/screens.h"
-#include "app/shell/settings_files.h"
 #include "engine/base/text.h"
 #include "engine/cart/cart_store.h"
 #include "engine/ui/buttons.h"

@@ -1,8 +1,8 @@
+#include "app/menus/rules.h"
 #include "app/shell/launch.h"
 #include "app/shell/screens.h"
 #include "app/studio/state.h"
 #include "engine/save/files.h"
-#include "engine/ui/rules.h"
 
 #include <cmath>
 

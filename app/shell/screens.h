@@ -2,8 +2,8 @@
 // the App's ctx. Buttons act when they are pressed, not while they are held.
 #pragma once
 
+#include "app/menus/menu_sounds.h"
 #include "app/shell/app.h"
-#include "app/shell/menu_sounds.h"
 
 #include <algorithm>
 #include <initializer_list>

@@ -1,7 +1,7 @@
 #include "app/shell/text.h"
 
+#include "app/carts/catalogue.h"
 #include "app/share/post.h"
-#include "app/shell/catalogue.h"
 #include "engine/ui/font.h"
 
 namespace app {

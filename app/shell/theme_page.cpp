@@ -1,10 +1,10 @@
-#include "app/shell/menu_sounds.h"
+#include "app/menus/menu_sounds.h"
+#include "app/menus/theme_browser.h"
 #include "app/shell/screens.h"
 #include "engine/base/text.h"
 #include "engine/theme/catalogue.h"
 #include "engine/theme/install.h"
 #include "engine/theme/pellago/scene.h"
-#include "engine/ui/theme_browser.h"
 
 namespace app {
 

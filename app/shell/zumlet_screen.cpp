@@ -1,9 +1,9 @@
+#include "app/menus/library.h"
 #include "app/shell/screens.h"
 #include "engine/base/text.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
-#include "engine/ui/library.h"
 
 namespace app {
 

@@ -6,8 +6,8 @@
 #include "app/studio/keyboard.h"
 #include "app/studio/screens.h"
 #include "engine/cart/cart_store.h"
-#include "engine/cart/read/fields.h"
 #include "engine/cart/read/load.h"
+#include "engine/record/fields.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/font.h"
 

@@ -1,12 +1,12 @@
 // Buttons on the screens that look after the account: signing in and out, pairing, credits, deletion.
 #include "app/studio/update.h"
 
-#include "app/net/account.h"
-#include "app/net/checkout.h"
-#include "app/net/pairing.h"
-#include "app/shell/menu_sounds.h"
+#include "app/menus/menu_sounds.h"
+#include "app/studio/account.h"
 #include "app/studio/actions.h"
+#include "app/studio/checkout.h"
 #include "app/studio/keyboard.h"
+#include "app/studio/pairing.h"
 #include "app/studio/screens.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 // Buttons on the screens that make new things and lead to the player's own creations.
 #include "app/studio/update.h"
 
-#include "app/net/share_upload.h"
 #include "app/studio/actions.h"
 #include "app/studio/json_text.h"
 #include "app/studio/keyboard.h"
 #include "app/studio/screen_frame.h"
+#include "app/studio/share_upload.h"
 #include "app/studio/tones.h"
 #include "engine/base/text.h"
 #include "engine/cart/read/load.h"

@@ -1,14 +1,14 @@
 // The Online Library and the reviews of one of its games.
-#include "app/net/library.h"
-#include "app/net/reviews.h"
-#include "app/shell/previews.h"
+#include "app/menus/library.h"
+#include "app/net/previews.h"
 #include "app/studio/actions.h"
 #include "app/studio/keyboard.h"
+#include "app/studio/library.h"
+#include "app/studio/reviews.h"
 #include "app/studio/screen_frame.h"
 #include "app/studio/tones.h"
 #include "app/studio/update.h"
 #include "engine/base/core_worker.h"
-#include "engine/ui/library.h"
 
 #include <algorithm>
 #include <system_error>

@@ -1,11 +1,11 @@
 #include "app/studio/keyboard.h"
 
-#include "app/net/account.h"
-#include "app/net/drafts.h"
-#include "app/net/library.h"
-#include "app/net/reviews.h"
+#include "app/studio/account.h"
 #include "app/studio/actions.h"
+#include "app/studio/drafts.h"
 #include "app/studio/editor/editor.h"
+#include "app/studio/library.h"
+#include "app/studio/reviews.h"
 #include "engine/base/text.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // The Online Library's list, and the way from a creation into the editor.
+#include "app/menus/library.h"
 #include "app/studio/actions.h"
 #include "app/studio/editor/editor.h"
-#include "engine/ui/library.h"
 
 #include <algorithm>
 

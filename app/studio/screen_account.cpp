@@ -1,8 +1,8 @@
 // Account, sign-in form and account deletion.
 #include "app/studio/screens.h"
 
-#include "app/net/account.h"
-#include "app/site.h"
+#include "app/share/site.h"
+#include "app/studio/account.h"
 #include "app/studio/actions.h"
 #include "app/studio/keyboard.h"
 #include "engine/base/text.h"

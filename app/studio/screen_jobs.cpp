@@ -2,9 +2,9 @@
 // went, and the plan of an idea that is too big for one request.
 #include "app/studio/screens.h"
 
-#include "app/net/account.h"
-#include "app/shell/loading_screen.h"
-#include "app/site.h"
+#include "app/menus/loading_screen.h"
+#include "app/share/site.h"
+#include "app/studio/account.h"
 #include "app/studio/actions.h"
 #include "app/studio/tones.h"
 #include "engine/base/number.h"

@@ -1,14 +1,14 @@
 // The Online Library: its sort tabs, its search line, and its entries in one of three views.
+#include "app/menus/library.h"
+#include "app/menus/loading_screen.h"
+#include "app/net/previews.h"
 #include "app/share/logo.h"
-#include "app/shell/loading_screen.h"
-#include "app/shell/previews.h"
 #include "app/studio/actions.h"
 #include "app/studio/screens.h"
 #include "engine/base/text.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
-#include "engine/ui/library.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 // Both ends of pairing: the screen that shows a code, and the one on which it is typed.
 #include "app/studio/screens.h"
 
-#include "app/site.h"
+#include "app/share/site.h"
 #include "app/studio/actions.h"
 #include "engine/base/number.h"
 #include "engine/base/text.h"

@@ -1,7 +1,7 @@
 #include "app/studio/screens.h"
 
-#include "app/net/reviews.h"
 #include "app/studio/actions.h"
+#include "app/studio/reviews.h"
 #include "app/studio/tones.h"
 #include "engine/base/text.h"
 #include "engine/render/colour.h"

@@ -1,7 +1,7 @@
 // The credit shop: what things cost, and four packs of credits as cards.
 #include "app/studio/screens.h"
 
-#include "app/net/checkout.h"
+#include "app/studio/checkout.h"
 #include "engine/base/text.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"

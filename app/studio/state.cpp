@@ -1,9 +1,9 @@
 #include "app/studio/state.h"
 
-#include "app/net/library.h"
-#include "app/shell/previews.h"
+#include "app/net/previews.h"
 #include "app/studio/editor/editor.h"
-#include "engine/theme/theme_cart.h"
+#include "app/studio/library.h"
+#include "engine/theme/pack/theme_cart.h"
 
 #include <utility>
 

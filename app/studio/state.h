@@ -7,17 +7,17 @@
 #pragma once
 
 #include "app/net/device.h"
-#include "app/net/drafts.h"
 #include "app/net/identity.h"
-#include "app/net/jobs.h"
 #include "app/net/reply.h"
 #include "app/net/server.h"
-#include "app/net/versions.h"
 #include "app/share/post.h"
-#include "app/studio/choices.h"
 #include "app/studio/creations.h"
-#include "engine/buttons.h"
-#include "engine/cart/record.h"
+#include "app/studio/drafts.h"
+#include "app/studio/editor/choices.h"
+#include "app/studio/jobs.h"
+#include "app/studio/versions.h"
+#include "engine/game/buttons.h"
+#include "engine/record/record.h"
 
 #include <array>
 #include <chrono>
@@ -26,10 +26,10 @@
 #include <unordered_map>
 #include <unordered_set>
 
-enum class LibraryView : uint8_t; // engine/ui/library.h
+enum class LibraryView : uint8_t; // app/menus/library.h
 struct EditorState;
-struct PaintedTheme; // engine/theme/theme_cart.h
-struct PreviewReply; // app/shell/previews.h
+struct PaintedTheme; // engine/theme/pack/theme_cart.h
+struct PreviewReply; // app/net/previews.h
 struct Synth;
 
 // What the on-screen keyboard edits.

@@ -4,7 +4,7 @@
 //     menu_sounds::play(synth, studio::SUCCESS_TONE);
 #pragma once
 
-#include "app/shell/menu_sounds.h"
+#include "app/menus/menu_sounds.h"
 
 #include <array>
 

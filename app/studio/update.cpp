@@ -1,12 +1,12 @@
 #include "app/studio/update.h"
 
-#include "app/net/account.h"
-#include "app/net/library.h"
-#include "app/net/pairing.h"
-#include "app/net/reviews.h"
-#include "app/shell/menu_sounds.h"
+#include "app/menus/menu_sounds.h"
+#include "app/studio/account.h"
 #include "app/studio/actions.h"
-#include "app/studio/style_sample.h"
+#include "app/studio/editor/style_sample.h"
+#include "app/studio/library.h"
+#include "app/studio/pairing.h"
+#include "app/studio/reviews.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,6 @@
 #include "app/update/boot.h"
 
-#include "app/shell/settings_files.h"
+#include "app/menus/settings_files.h"
 #include "version.h"
 
 #include <cstdlib>

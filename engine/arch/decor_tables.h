@@ -1,8 +1,8 @@
 // What stands at the doors of a town and in its districts.
 #pragma once
 
-#include "engine/arch/plan.h"
 #include "engine/arch/thing.h"
+#include "engine/record/world_plan.h"
 
 namespace decor {
 

@@ -1,8 +1,8 @@
 // How each kind of room is built and furnished, and who keeps it.
 #pragma once
 
-#include "engine/arch/plan.h"
 #include "engine/arch/thing.h"
+#include "engine/record/world_plan.h"
 
 #include <string_view>
 

@@ -1,6 +1,6 @@
 #include "engine/arch/keywords.h"
 
-#include "engine/cart/read/fields.h"
+#include "engine/record/fields.h"
 
 namespace arch {
 

@@ -2,7 +2,7 @@
 // words only. Props and arenas have word lists of their own.
 #pragma once
 
-#include "engine/arch/plan.h"
+#include "engine/record/world_plan.h"
 
 #include <string_view>
 

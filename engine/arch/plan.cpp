@@ -1,8 +1,8 @@
-#include "engine/arch/plan.h"
+#include "engine/record/world_plan.h"
 
 #include "engine/arch/keywords.h"
 #include "engine/arch/presets.h"
-#include "engine/cart/read/fields.h"
+#include "engine/record/fields.h"
 
 #include <algorithm>
 

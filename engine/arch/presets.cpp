@@ -1,6 +1,6 @@
 #include "engine/arch/presets.h"
 
-#include "engine/cart/read/fields.h"
+#include "engine/record/fields.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // Whole towns that a cart can ask for by name.
 #pragma once
 
-#include "engine/arch/plan.h"
+#include "engine/record/world_plan.h"
 
 #include <string_view>
 

@@ -1,7 +1,7 @@
 #include "engine/arch/spatial.h"
 
 #include "engine/base/number.h"
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,7 +1,7 @@
 // Furniture and decor as the town's tables write it down.
 #pragma once
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 #include <span>
 

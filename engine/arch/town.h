@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/arch/spatial.h"
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 // What the cart reader adds to the cart.
 struct TownResult {

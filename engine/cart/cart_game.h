@@ -7,11 +7,11 @@
 
 #include "engine/base/random.h"
 #include "engine/cart/actor.h"
-#include "engine/cart/modes/state.h"
-#include "engine/cart/record.h"
-#include "engine/cart/roguelike/run.h"
-#include "engine/cart/tactics/turn.h"
-#include "engine/game.h"
+#include "engine/cart/battle_state.h"
+#include "engine/cart/mode_state.h"
+#include "engine/cart/run_state.h"
+#include "engine/game/game.h"
+#include "engine/record/record.h"
 
 #include <array>
 #include <cstdint>

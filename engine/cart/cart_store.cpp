@@ -1,6 +1,6 @@
 #include "engine/cart/cart_store.h"
 
-#include "engine/cart/read/fields.h"
+#include "engine/record/fields.h"
 
 #include <algorithm>
 #include <cstdlib>

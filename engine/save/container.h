@@ -1,7 +1,7 @@
 // The checksummed file around a game's saved state.
 #pragma once
 
-#include "engine/save/snapshot.h"
+#include "engine/game/snapshot.h"
 
 #include <string>
 #include <string_view>

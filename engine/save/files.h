@@ -1,8 +1,8 @@
 // The save folder: where it is, and the saves and state slots of games in it. A save lands whole or leaves the old one.
 #pragma once
 
-#include "engine/game.h"
-#include "engine/save/snapshot.h"
+#include "engine/game/game.h"
+#include "engine/game/snapshot.h"
 
 #include <array>
 #include <filesystem>

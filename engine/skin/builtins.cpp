@@ -1,5 +1,5 @@
 // The skins that every cart knows by name, written as a cart would write them.
-#include "engine/cart/read/fields.h"
+#include "engine/record/fields.h"
 #include "engine/skin/spec.h"
 
 #include <algorithm>

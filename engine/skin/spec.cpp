@@ -1,6 +1,6 @@
 #include "engine/skin/spec.h"
 
-#include "engine/cart/read/fields.h"
+#include "engine/record/fields.h"
 
 #include <algorithm>
 #include <limits>

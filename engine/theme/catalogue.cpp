@@ -2,8 +2,8 @@
 
 #include "engine/base/file.h"
 #include "engine/base/letter_case.h"
-#include "engine/cart/read/fields.h"
 #include "engine/codec/png_dec.h"
+#include "engine/record/fields.h"
 #include "engine/theme/theme.h"
 
 #include <algorithm>

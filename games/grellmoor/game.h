@@ -4,11 +4,11 @@
 // lit 2-D engine (view/view.h).
 #pragma once
 
-#include "engine/game.h"
+#include "engine/game/game.h"
 #include "engine/pixel_core/pixel_core.h"
-#include "games/grellmoor/art.h"
+#include "games/grellmoor/sim/state.h"
 #include "games/grellmoor/snapshot.h"
-#include "games/grellmoor/state.h"
+#include "games/grellmoor/view/art.h"
 
 #include <cstdint>
 #include <optional>

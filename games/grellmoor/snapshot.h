@@ -1,7 +1,7 @@
 // A kingdom as the bytes of a save: its fields one after the other, without names, sizes or gaps.
 #pragma once
 
-#include "engine/save/snapshot.h"
+#include "engine/game/snapshot.h"
 
 #include <cstdint>
 #include <string>

@@ -1,6 +1,6 @@
 #include "engine/base/number.h"
 #include "engine/base/text.h"
-#include "engine/buttons.h"
+#include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
 #include "games/kurvane/game.h"
 #include "games/kurvane/race.h"

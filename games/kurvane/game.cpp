@@ -3,7 +3,7 @@
 #include "engine/render/math.h"
 #include "engine/save/files.h"
 #include "engine/stack_engine/sky_lights.h"
-#include "games/kurvane/models/models.h"
+#include "games/kurvane/models.h"
 
 #include <array>
 #include <span>

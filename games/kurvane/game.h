@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/base/random.h"
-#include "engine/game.h"
+#include "engine/game/game.h"
 #include "engine/save/career.h"
 #include "engine/stack_engine/bake.h"
 #include "engine/stack_engine/ground.h"

@@ -1,5 +1,5 @@
 #include "engine/base/text.h"
-#include "engine/buttons.h"
+#include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
 #include "games/kurvane/game.h"
 #include "games/kurvane/race.h"

@@ -1,7 +1,7 @@
 #include "games/kurvane/race.h"
 
 #include "engine/base/text.h"
-#include "engine/buttons.h"
+#include "engine/game/buttons.h"
 #include "engine/render/math.h"
 #include "engine/synth/synth.h"
 #include "games/kurvane/game.h"

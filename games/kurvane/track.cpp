@@ -1,7 +1,7 @@
 #include "games/kurvane/track.h"
 
 #include "engine/base/number.h"
-#include "games/kurvane/models/models.h"
+#include "games/kurvane/models.h"
 #include "games/kurvane/tables.h"
 
 #include <cmath>

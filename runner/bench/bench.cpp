@@ -2,7 +2,7 @@
 
 #include "app/export/png_file.h"
 #include "engine/cart/cart_game.h"
-#include "engine/cart/lint.h"
+#include "engine/cart/read/lint.h"
 #include "engine/codec/json.h"
 #include "engine/scene/layered.h"
 #include "games/native_games.h"

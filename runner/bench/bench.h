@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/base/file.h"
-#include "engine/game.h"
+#include "engine/game/game.h"
 
 #include <cstdint>
 #include <optional>

@@ -1,8 +1,8 @@
 #include "runner/bench/play.h"
 
+#include "app/menus/pause.h"
+#include "app/menus/rules.h"
 #include "engine/ui/colours.h"
-#include "engine/ui/pause.h"
-#include "engine/ui/rules.h"
 
 #include <algorithm>
 #include <array>

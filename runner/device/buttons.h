@@ -1,7 +1,7 @@
 // The handheld's buttons: a keyboard to Linux, read from its event device.
 #pragma once
 
-#include "engine/buttons.h"
+#include "engine/game/buttons.h"
 
 namespace miyoo {
 

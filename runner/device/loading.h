@@ -2,7 +2,7 @@
 // it is.
 #pragma once
 
-#include "app/shell/loading_screen.h"
+#include "app/menus/loading_screen.h"
 #include "runner/device/display.h"
 
 #include <chrono>

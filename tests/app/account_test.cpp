@@ -1,4 +1,4 @@
-#include "app/net/account.h"
+#include "app/studio/account.h"
 
 #include "tests/app/linked_studio.h"
 

@@ -1,4 +1,4 @@
-#include "app/shell/catalogue.h"
+#include "app/carts/catalogue.h"
 #include "engine/cart/cart_game.h"
 
 #include <gtest/gtest.h>

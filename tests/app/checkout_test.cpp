@@ -1,4 +1,4 @@
-#include "app/net/checkout.h"
+#include "app/studio/checkout.h"
 
 #include "tests/app/linked_studio.h"
 

@@ -1,6 +1,6 @@
 #include "app/studio/editor/editor.h"
 #include "app/studio/update.h"
-#include "engine/theme/theme_cart.h"
+#include "engine/theme/pack/theme_cart.h"
 #include "tests/app/creator_fixture.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "app/net/store.h"
+#include "app/studio/store.h"
 
 #include "app/studio/editor/editor.h"
 #include "engine/cart/read/load.h"

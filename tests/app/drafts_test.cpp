@@ -1,4 +1,4 @@
-#include "app/net/drafts.h"
+#include "app/studio/drafts.h"
 
 #include "app/studio/editor/editor.h"
 #include "tests/app/creator_fixture.h"

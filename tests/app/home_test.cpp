@@ -1,7 +1,7 @@
 #include "tests/app/app_fixture.h"
 
+#include "app/menus/settings.h"
 #include "engine/ui/colours.h"
-#include "engine/ui/settings.h"
 
 using Home = AppFixture;
 

@@ -1,4 +1,4 @@
-#include "app/net/jobs.h"
+#include "app/studio/jobs.h"
 
 #include "tests/app/creator_fixture.h"
 

@@ -1,6 +1,6 @@
 #include "tests/app/app_fixture.h"
 
-#include "app/shell/settings_files.h"
+#include "app/menus/settings_files.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "app/shell/loading_screen.h"
+#include "app/menus/loading_screen.h"
 #include "engine/ui/colours.h"
 
 #include <gtest/gtest.h>

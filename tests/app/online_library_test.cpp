@@ -1,4 +1,4 @@
-#include "app/net/library.h"
+#include "app/studio/library.h"
 
 #include "app/carts/carts.h"
 #include "engine/base/file.h"

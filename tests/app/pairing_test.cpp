@@ -1,4 +1,4 @@
-#include "app/net/pairing.h"
+#include "app/studio/pairing.h"
 
 #include "app/studio/state.h"
 #include "tests/app/fake_server.h"

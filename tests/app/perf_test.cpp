@@ -1,4 +1,4 @@
-#include "app/net/perf.h"
+#include "app/studio/perf.h"
 
 #include "app/studio/state.h"
 #include "engine/render/render_settings.h"

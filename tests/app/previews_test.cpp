@@ -1,4 +1,4 @@
-#include "app/shell/previews.h"
+#include "app/net/previews.h"
 
 #include "engine/base/file.h"
 #include "engine/codec/png_enc.h"

@@ -1,8 +1,8 @@
 #include "app/carts/carts.h"
 #include "engine/cart/cart_game.h"
-#include "engine/cart/lint.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/modes/tables.h"
+#include "engine/cart/read/lint.h"
 
 #include <gtest/gtest.h>
 

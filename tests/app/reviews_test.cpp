@@ -1,4 +1,4 @@
-#include "app/net/reviews.h"
+#include "app/studio/reviews.h"
 
 #include "app/studio/state.h"
 #include "tests/app/fake_server.h"

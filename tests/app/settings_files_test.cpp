@@ -1,6 +1,6 @@
-#include "app/shell/settings_files.h"
+#include "app/menus/settings.h"
+#include "app/menus/settings_files.h"
 #include "engine/render/render_settings.h"
-#include "engine/ui/settings.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "app/share/card.h"
 
 #include "app/share/post.h"
-#include "app/site.h"
+#include "app/share/site.h"
 #include "engine/base/text.h"
 #include "engine/codec/png_dec.h"
 #include "engine/render/colour.h"

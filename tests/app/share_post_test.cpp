@@ -1,6 +1,6 @@
 #include "app/share/post.h"
 
-#include "app/site.h"
+#include "app/share/site.h"
 #include "engine/base/text.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "app/net/share_upload.h"
+#include "app/studio/share_upload.h"
 
 #include "app/studio/state.h"
 #include "tests/app/fake_server.h"

@@ -1,5 +1,5 @@
-#include "app/shell/text.h"
 #include "app/share/post.h"
+#include "app/shell/text.h"
 
 #include <gtest/gtest.h>
 

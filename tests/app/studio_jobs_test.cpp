@@ -1,7 +1,7 @@
 #include "app/studio/actions.h"
 
 #include "app/studio/update.h"
-#include "engine/theme/theme_cart.h"
+#include "engine/theme/pack/theme_cart.h"
 #include "engine/ui/colours.h"
 #include "tests/app/creator_fixture.h"
 #include "tests/ui/shown.h"

@@ -1,4 +1,5 @@
-#include "app/shell/previews.h"
+#include "app/menus/library.h"
+#include "app/net/previews.h"
 #include "app/studio/actions.h"
 #include "app/studio/editor/editor.h"
 #include "app/studio/screens.h"
@@ -6,7 +7,6 @@
 #include "engine/synth/synth.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
-#include "engine/ui/library.h"
 #include "tests/app/linked_studio.h"
 
 #include <gtest/gtest.h>

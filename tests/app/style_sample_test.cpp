@@ -1,4 +1,4 @@
-#include "app/studio/style_sample.h"
+#include "app/studio/editor/style_sample.h"
 #include "engine/render/colour.h"
 #include "engine/ui/colours.h"
 

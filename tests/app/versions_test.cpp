@@ -1,4 +1,4 @@
-#include "app/net/versions.h"
+#include "app/studio/versions.h"
 
 #include "app/studio/editor/editor.h"
 #include "tests/app/linked_studio.h"

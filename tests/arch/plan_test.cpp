@@ -1,4 +1,4 @@
-#include "engine/arch/plan.h"
+#include "engine/record/world_plan.h"
 
 #include "engine/codec/json.h"
 

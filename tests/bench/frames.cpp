@@ -1,6 +1,6 @@
 // frames N [CART...]: plays N frames of each cart, or of all built-in games, with written buttons, and prints a digest of
 // their pictures. Two builds that print the same digests draw the same games.
-#include "app/shell/catalogue.h"
+#include "app/carts/catalogue.h"
 #include "engine/base/file.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"

@@ -1,5 +1,5 @@
 #include "engine/cart/core/backdrop.h"
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "engine/buttons.h"
 #include "engine/cart/core/core_cart.h"
-#include "engine/cart/record.h"
+#include "engine/game/buttons.h"
+#include "engine/record/record.h"
 #include "engine/synth/synth.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "engine/cart/core/props.h"
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 #include <gtest/gtest.h>
 

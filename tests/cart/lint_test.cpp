@@ -1,4 +1,4 @@
-#include "engine/cart/lint.h"
+#include "engine/cart/read/lint.h"
 
 #include "tests/cart/read_blocks.h"
 

@@ -1,5 +1,5 @@
-#include "engine/cart/record.h"
 #include "engine/cart/stack/painters.h"
+#include "engine/record/record.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "engine/buttons.h"
-#include "engine/cart/record.h"
 #include "engine/cart/stack/stack_cart.h"
+#include "engine/game/buttons.h"
+#include "engine/record/record.h"
 #include "engine/render/math.h"
 #include "engine/synth/synth.h"
 

@@ -1,6 +1,6 @@
 #include "app/carts/carts.h"
-#include "engine/cart/lint.h"
 #include "engine/cart/play/play.h"
+#include "engine/cart/read/lint.h"
 #include "engine/cart/read/load.h"
 
 #include <gtest/gtest.h>

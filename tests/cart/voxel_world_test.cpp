@@ -1,6 +1,6 @@
-#include "engine/buttons.h"
 #include "engine/cart/voxel/build.h"
 #include "engine/cart/voxel/voxel_cart.h"
+#include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
 #include "tests/voxel_engine/sample_voxels.h"
 

@@ -1,7 +1,7 @@
 // A game that records which buttons it sees.
 #pragma once
 
-#include "engine/game.h"
+#include "engine/game/game.h"
 
 #include <string>
 #include <vector>

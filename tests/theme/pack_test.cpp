@@ -5,9 +5,9 @@
 #include "engine/theme/pack/metadata.h"
 #include "engine/theme/pack/skin.h"
 #include "engine/theme/pack/skin_sizes.h"
+#include "engine/theme/pack/tab_card.h"
 #include "engine/theme/pack/wav.h"
 #include "engine/theme/pack/writer.h"
-#include "engine/theme/pellago/tab_card.h"
 
 #include <gtest/gtest.h>
 

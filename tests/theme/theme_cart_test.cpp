@@ -1,4 +1,4 @@
-#include "engine/theme/theme_cart.h"
+#include "engine/theme/pack/theme_cart.h"
 
 #include <gtest/gtest.h>
 

@@ -4,8 +4,8 @@
 // A button changes the editor's state and gives an EditorAction, which the Studio then carries out.
 #pragma once
 
-#include "app/net/versions.h"
 #include "app/studio/editor/json_path.h"
+#include "app/studio/versions.h"
 #include "engine/render/canvas.h"
 #include "engine/render/colour.h"
 #include "engine/scene/remix.h"

@@ -2,7 +2,7 @@
 #include "app/studio/editor/editor.h"
 
 #include "app/export/thumb.h"
-#include "app/studio/style_sample.h"
+#include "app/studio/editor/style_sample.h"
 #include "engine/ui/colours.h"
 
 #include <algorithm>

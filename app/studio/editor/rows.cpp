@@ -1,4 +1,4 @@
-#include "app/studio/choices.h"
+#include "app/studio/editor/choices.h"
 #include "app/studio/editor/row_table.h"
 #include "engine/base/text.h"
 #include "engine/cart/read/load.h"

@@ -1,6 +1,6 @@
 #include "engine/cart/core/backdrop.h"
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 #include <algorithm>
 #include <array>

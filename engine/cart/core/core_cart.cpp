@@ -5,7 +5,7 @@
 #include "engine/cart/core/props.h"
 #include "engine/cart/core/skins.h"
 #include "engine/cart/core/sprite_art.h"
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 // The ground of a lit 2-D cart: stones under a strip of grass, and water between stone banks.
 #include "engine/cart/core/backdrop.h"
 #include "engine/cart/core/tint.h"
-#include "engine/cart/record.h"
 #include "engine/pixel_core/layer_props.h"
+#include "engine/record/record.h"
 
 #include <algorithm>
 #include <array>

@@ -3,7 +3,7 @@
 #include "engine/base/text.h"
 #include "engine/cart/core/sprite_art.h"
 #include "engine/cart/core/tint.h"
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 #include <algorithm>
 #include <cmath>

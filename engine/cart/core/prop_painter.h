@@ -3,8 +3,8 @@
 
 #include "engine/cart/core/backdrop.h"
 #include "engine/cart/core/tint.h"
-#include "engine/cart/record.h"
 #include "engine/pixel_core/layer_props.h"
+#include "engine/record/record.h"
 
 namespace core_cart {
 

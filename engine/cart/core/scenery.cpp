@@ -1,6 +1,6 @@
 #include "engine/cart/core/frame.h"
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 #include "engine/render/math.h"
 
 #include <algorithm>

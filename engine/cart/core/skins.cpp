@@ -3,7 +3,7 @@
 #include "engine/base/text.h"
 #include "engine/cart/core/looks.h"
 #include "engine/cart/core/tint.h"
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 #include <algorithm>
 

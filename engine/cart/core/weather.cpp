@@ -1,7 +1,7 @@
 #include "engine/cart/core/weather.h"
 
 #include "engine/cart/core/tint.h"
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 #include "engine/cart/play/play.h"
 
 #include "engine/base/number.h"
-#include "engine/cart/play/steering.h"
+#include "engine/cart/sky_orchard/steering.h"
 
 #include <algorithm>
 #include <array>

@@ -3,8 +3,8 @@
 // None fails: what it can't use it replaces by defaults.
 #pragma once
 
-#include "engine/cart/read/fields.h"
-#include "engine/cart/record.h"
+#include "engine/record/fields.h"
+#include "engine/record/record.h"
 
 #include <initializer_list>
 

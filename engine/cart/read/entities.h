@@ -1,8 +1,8 @@
 // How people are dressed in a cart, and what an entity is for.
 #pragma once
 
-#include "engine/cart/record.h"
 #include "engine/codec/json.h"
+#include "engine/record/record.h"
 
 namespace cart {
 

@@ -4,7 +4,7 @@
 //     CartRecord loop = TRY(cart::load_zumlet(text)); // a short looping scene
 #pragma once
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 #include "engine/script/program.h"
 
 class JsonValue;

@@ -1,6 +1,6 @@
 #include "engine/cart/read/prop_kinds.h"
 
-#include "engine/cart/read/fields.h"
+#include "engine/record/fields.h"
 
 #include <iterator>
 

@@ -1,7 +1,7 @@
 // Puts the buildings that a cart placed by guesswork into order, and what stands on them.
 #pragma once
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 
 namespace cart {
 

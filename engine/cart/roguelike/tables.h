@@ -1,7 +1,7 @@
 // The heroes, upgrade cards and synergies of the survivor run, and the upgrades of the plain waves.
 #pragma once
 
-#include "engine/cart/roguelike/run.h"
+#include "engine/cart/run_state.h"
 #include "engine/figure/outfit.h"
 
 #include <array>

@@ -1,6 +1,6 @@
 // The ways over the island: what a foe can walk from cell to cell, and how far each cell is from the player.
-#include "engine/cart/play/steering.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
+#include "engine/cart/sky_orchard/steering.h"
 
 #include <algorithm>
 #include <array>

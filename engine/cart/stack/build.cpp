@@ -2,9 +2,9 @@
 
 #include "engine/base/result.h"
 #include "engine/base/text.h"
-#include "engine/cart/record.h"
 #include "engine/cart/stack/painters.h"
 #include "engine/cart/view/actors.h"
+#include "engine/record/record.h"
 #include "engine/stack_engine/cars.h"
 #include "engine/stack_engine/sky_lights.h"
 

@@ -2,8 +2,8 @@
 // panel that ends a game.
 #pragma once
 
-#include "engine/cart/record.h"
 #include "engine/cart/stack/stack_cart.h"
+#include "engine/record/record.h"
 
 #include <array>
 #include <optional>

@@ -2,8 +2,8 @@
 #include "engine/cart/stack/painters.h"
 
 #include "engine/base/result.h"
-#include "engine/cart/record.h"
 #include "engine/cart/stack/brush.h"
+#include "engine/record/record.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 // The sprite-stack engine's own models: what carts show that bring no model of their own. All are finalized.
 #pragma once
 
-#include "engine/cart/custom_model.h"
 #include "engine/cart/stack/stack_cart.h"
+#include "engine/record/custom_model.h"
 #include "engine/stack_engine/model.h"
 
 struct SkinTexture;

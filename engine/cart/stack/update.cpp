@@ -1,7 +1,7 @@
 #include "engine/cart/stack/stack_cart.h"
 
 #include "engine/base/number.h"
-#include "engine/buttons.h"
+#include "engine/game/buttons.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
 #include "engine/synth/synth.h"

@@ -1,7 +1,7 @@
 // Gates and gateways: two piers and a round arch of wedge stones.
 #pragma once
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 #include "engine/render/render_context.h"
 
 #include <cstdint>

@@ -2,7 +2,7 @@
 // x1 and y1 are ever seen, and only these are drawn. Colours are 24-bit, red lowest.
 #pragma once
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 #include "engine/render/render_context.h"
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 // The painter of worlds that are streamed in tiles.
 #pragma once
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 #include "engine/render/tile_cache.h"
 
 namespace cart_render {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/base/vec.h"
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 #include "engine/render/render_context.h"
 
 #include <cstdint>

@@ -1,8 +1,8 @@
 // Smaller parts of props: plain archways, leafy bushes, flower beds, mountains and the cables that leave a street.
 #pragma once
 
-#include "engine/cart/record.h"
 #include "engine/cart/view/landforms.h"
+#include "engine/record/record.h"
 #include "engine/render/render_context.h"
 
 #include <cstdint>

@@ -1,8 +1,8 @@
 #include "engine/cart/view/stack_world.h"
 
 #include "engine/base/text.h"
-#include "engine/cart/record.h"
 #include "engine/cart/view/ground_materials.h"
+#include "engine/record/record.h"
 #include "engine/render/ground_trace.h"
 
 #include <algorithm>

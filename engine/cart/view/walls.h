@@ -1,7 +1,7 @@
 // The masonry props in their detailed form.
 #pragma once
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 #include "engine/render/render_context.h"
 
 #include <cstdint>

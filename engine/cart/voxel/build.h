@@ -1,7 +1,7 @@
 // A cart's world while it is built of voxels. The passes run in the order of this header.
 #pragma once
 
-#include "engine/cart/record.h"
+#include "engine/record/record.h"
 #include "engine/voxel_engine/bake.h"
 
 struct VoxelColumn {

@@ -1,7 +1,7 @@
 // The voxel engine's share of a frame: turning the view, baking a little, following the player.
 #include "engine/base/number.h"
-#include "engine/buttons.h"
 #include "engine/cart/voxel/voxel_cart.h"
+#include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "engine/theme/pack/image.h"
 
 #include "engine/render/canvas.h"
+#include "engine/theme/pack/panel.h"
 #include "engine/theme/pellago/icon_sprite.h"
-#include "engine/theme/pellago/panel.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/font.h"
 

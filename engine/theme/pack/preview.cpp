@@ -1,9 +1,9 @@
 // The cards of the firmware's main menu, and the pictures that show what a pack looks like.
 #include "engine/theme/pack/icons.h"
 #include "engine/theme/pack/image.h"
+#include "engine/theme/pack/panel.h"
+#include "engine/theme/pack/tab_card.h"
 #include "engine/theme/pack/writer.h"
-#include "engine/theme/pellago/panel.h"
-#include "engine/theme/pellago/tab_card.h"
 
 namespace theme_pack {
 

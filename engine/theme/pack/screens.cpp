@@ -2,8 +2,8 @@
 
 #include "engine/base/file.h"
 #include "engine/theme/pack/image.h"
+#include "engine/theme/pack/panel.h"
 #include "engine/theme/pack/writer.h"
-#include "engine/theme/pellago/panel.h"
 
 #include <algorithm>
 

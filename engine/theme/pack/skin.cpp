@@ -2,9 +2,9 @@
 
 #include "engine/render/math.h"
 #include "engine/theme/pack/image.h"
+#include "engine/theme/pack/panel.h"
 #include "engine/theme/pack/skin_sizes.h"
 #include "engine/theme/pack/writer.h"
-#include "engine/theme/pellago/panel.h"
 
 #include <algorithm>
 #include <span>

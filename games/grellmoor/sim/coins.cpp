@@ -1,8 +1,8 @@
 #include "engine/base/number.h"
-#include "engine/buttons.h"
+#include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
 #include "games/grellmoor/sim/sim.h"
-#include "games/grellmoor/structures.h"
+#include "games/grellmoor/sim/structures.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 #include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "games/grellmoor/sim/sim.h"
-#include "games/grellmoor/structures.h"
+#include "games/grellmoor/sim/structures.h"
 
 #include <algorithm>
 #include <array>

@@ -3,7 +3,7 @@
 #include "engine/base/number.h"
 #include "engine/synth/synth.h"
 #include "games/grellmoor/sim/nearest.h"
-#include "games/grellmoor/structures.h"
+#include "games/grellmoor/sim/structures.h"
 
 #include <algorithm>
 #include <array>

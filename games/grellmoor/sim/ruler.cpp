@@ -1,6 +1,6 @@
 #include "engine/base/number.h"
-#include "engine/buttons.h"
 #include "engine/figure/phase.h"
+#include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
 #include "games/grellmoor/sim/sim.h"
 

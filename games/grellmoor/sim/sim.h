@@ -5,8 +5,8 @@
 #pragma once
 
 #include "engine/base/vec.h"
-#include "games/grellmoor/hash.h"
-#include "games/grellmoor/state.h"
+#include "games/grellmoor/sim/hash.h"
+#include "games/grellmoor/sim/state.h"
 
 #include <cstdint>
 #include <string>

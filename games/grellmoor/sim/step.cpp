@@ -1,5 +1,5 @@
 #include "engine/base/number.h"
-#include "engine/buttons.h"
+#include "engine/game/buttons.h"
 #include "games/grellmoor/sim/sim.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
 #include "engine/render/colour.h"
-#include "games/grellmoor/hash.h"
+#include "games/grellmoor/sim/hash.h"
 #include "games/grellmoor/view/view.h"
 
 #include <algorithm>

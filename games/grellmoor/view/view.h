@@ -5,8 +5,8 @@
 #include "engine/base/vec.h"
 #include "engine/pixel_core/pixel_core.h"
 #include "engine/render/canvas.h"
-#include "games/grellmoor/art.h"
-#include "games/grellmoor/state.h"
+#include "games/grellmoor/sim/state.h"
+#include "games/grellmoor/view/art.h"
 
 #include <array>
 #include <cmath>

@@ -1,5 +1,5 @@
-#include "engine/cart/play/steering.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
+#include "engine/cart/sky_orchard/steering.h"
 
 #include <gtest/gtest.h>
 

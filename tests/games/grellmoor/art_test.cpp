@@ -1,4 +1,4 @@
-#include "games/grellmoor/art.h"
+#include "games/grellmoor/view/art.h"
 
 #include <gtest/gtest.h>
 

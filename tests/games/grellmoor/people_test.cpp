@@ -1,6 +1,6 @@
 #include "engine/synth/synth.h"
 #include "games/grellmoor/sim/sim.h"
-#include "games/grellmoor/structures.h"
+#include "games/grellmoor/sim/structures.h"
 
 #include <gtest/gtest.h>
 

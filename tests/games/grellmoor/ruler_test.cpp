@@ -1,4 +1,4 @@
-#include "engine/buttons.h"
+#include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
 #include "games/grellmoor/sim/sim.h"
 

@@ -1,7 +1,7 @@
 #include "games/kurvane/game.h"
 
 #include "engine/base/file.h"
-#include "games/kurvane/models/models.h"
+#include "games/kurvane/models.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "games/kurvane/game.h"
 #include "games/kurvane/hex.h"
-#include "games/kurvane/models/models.h"
+#include "games/kurvane/models.h"
 #include "games/kurvane/screens.h"
 #include "games/kurvane/view.h"
 

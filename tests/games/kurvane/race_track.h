@@ -1,7 +1,7 @@
 // A race on a plain round track, for the tests of the racing game.
 #pragma once
 
-#include "engine/buttons.h"
+#include "engine/game/buttons.h"
 #include "engine/render/math.h"
 #include "engine/synth/synth.h"
 #include "games/kurvane/game.h"

@@ -1,5 +1,5 @@
 #include "games/kurvane/hex.h"
-#include "games/kurvane/models/models.h"
+#include "games/kurvane/models.h"
 #include "games/kurvane/tables.h"
 
 #include <gtest/gtest.h>

@@ -1,0 +1,186 @@
+#include "app/carts/catalogue.h"
+
+#include "app/menus/settings_files.h"
+#include "engine/cart/cart_game.h"
+#include "engine/cart/cart_store.h"
+#include "engine/cart/read/load.h"
+#include "engine/record/fields.h"
+#include "engine/save/files.h"
+#include "games/native_games.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+
+namespace catalogue {
+
+namespace fs = file::fs;
+
+namespace {
+
+constexpr std::string_view TARNWICK = "tarnwick", QUERLIN_CHAMPIONSHIP = "querlin-championship";
+// In the order in which the catalogue shows them.
+constexpr std::array<std::string_view, 4> BUILTIN_IDS{"grellmoor", TARNWICK, "kurvane-drift", QUERLIN_CHAMPIONSHIP};
+
+std::optional<size_t> builtin_rank(std::string_view id) {
+    const auto found = std::ranges::find(BUILTIN_IDS, id);
+    if (found == BUILTIN_IDS.end()) return std::nullopt;
+    return found - BUILTIN_IDS.begin();
+}
+
+std::optional<size_t> find_game(const Games& games, std::string_view id) {
+    const auto found = std::ranges::find(games, id, [](const auto& game) -> std::string_view { return game->id(); });
+    if (found == games.end()) return std::nullopt;
+    return found - games.begin();
+}
+
+fs::path hidden_list(const fs::path& data) { return data / "hidden_builtins.txt"; }
+
+// --- The carts folder ---
+
+std::vector<fs::path> cart_files(const fs::path& folder) {
+    std::vector<fs::path> paths;
+    std::error_code error; // no folder, no carts
+    fs::directory_iterator listing(folder, error);
+    while (std::optional<fs::path> path = cart_store::next_json_file(listing)) paths.push_back(std::move(*path));
+    std::ranges::sort(paths);
+    return paths;
+}
+
+// A cart is known by its file's name, whatever its text says.
+std::optional<std::string> id_of_file(const fs::path& path) {
+    const std::string name = path.stem().string();
+    if (!text::is_utf8(name)) return std::nullopt;
+    return cart::slug(name);
+}
+
+std::optional<CartRecord> read_cart(const fs::path& path) {
+    const Result<std::string> json = file::read_text(path);
+    if (!json) return std::nullopt;
+    Result<CartRecord> record = cart::load_cart(*json);
+    if (!record) {
+        const std::string line = text::format("[carts] skip {}: {}\n", path.string(), record.error());
+        std::fputs(line.c_str(), stderr);
+        return std::nullopt;
+    }
+    if (std::optional<std::string> id = id_of_file(path)) record->id = std::move(*id);
+    return std::move(*record);
+}
+
+// The file that a game came from. Several names can give one id: load_games takes the first that it can read, and the
+// others are other games.
+std::optional<fs::path> file_of_game(const fs::path& folder, std::string_view game_id) {
+    const std::string id = cart::slug(game_id); // the id of a cart made today may be longer than its file's name
+    std::optional<fs::path> unreadable;
+    for (const fs::path& path : cart_files(folder)) {
+        const std::optional<std::string> named = id_of_file(path);
+        if (named && *named != id) continue;
+        const std::optional<CartRecord> record = read_cart(path);
+        if (record && cart::slug(record->id) == id) return path;
+        if (named && !unreadable) unreadable = path;
+    }
+    return unreadable;
+}
+
+// --- Building and deleting ---
+
+std::unique_ptr<Game> build_builtin_game(std::string_view id, const BuiltinCarts& builtins) {
+    Games candidates;
+    if (id == TARNWICK || id == QUERLIN_CHAMPIONSHIP) {
+        auto game = cart::game_from_json(id == TARNWICK ? builtins.tarnwick : builtins.querlin_championship);
+        if (game) candidates.push_back(std::move(*game));
+    } else {
+        candidates = games::native_games();
+    }
+    const std::optional<size_t> index = find_game(candidates, id);
+    return index ? std::move(candidates[*index]) : nullptr;
+}
+
+bool delete_game(std::string_view id, const fs::path& data, const fs::path& carts) {
+    std::error_code error;
+    if (builtin_rank(id)) {
+        set_builtin_hidden(data, id, true);
+    } else if (const std::optional<fs::path> path = file_of_game(carts, id)) {
+        fs::remove(*path, error);
+        if (error) return false;
+    }
+    fs::remove(data / "thumbs" / (save::file_key(id) + ".png"), error);
+    return true;
+}
+
+} // namespace
+
+bool is_builtin(std::string_view id) { return builtin_rank(id).has_value(); }
+
+Games load_games(const BuiltinCarts& builtins) {
+    Games games = games::native_games();
+    if (auto game = cart::game_from_json(builtins.tarnwick)) {
+        games.insert(games.begin() + (games.empty() ? 0 : 1), std::move(*game));
+    }
+    if (auto game = cart::game_from_json(builtins.querlin_championship)) games.push_back(std::move(*game));
+
+    for (const fs::path& path : cart_files(cart_store::carts_dir())) {
+        std::optional<CartRecord> record = read_cart(path);
+        if (record && !find_game(games, record->id)) games.push_back(std::make_unique<CartGame>(std::move(*record)));
+    }
+    return games;
+}
+
+std::optional<size_t> ensure_builtin_game(Games& games, std::string_view id, const BuiltinCarts& builtins) {
+    if (const std::optional<size_t> index = find_game(games, id)) return index;
+    const std::optional<size_t> rank = builtin_rank(id);
+    if (!rank) return std::nullopt;
+    std::unique_ptr<Game> game = build_builtin_game(id, builtins);
+    if (!game) return std::nullopt;
+
+    const auto place = std::ranges::find_if_not(games, [&](const auto& other) {
+        const std::optional<size_t> other_rank = builtin_rank(other->id());
+        return other_rank && *other_rank <= *rank;
+    });
+    const size_t index = static_cast<size_t>(place - games.begin());
+    games.insert(place, std::move(game));
+    return index;
+}
+
+size_t upsert_cart_game(Games& games, CartRecord record) {
+    auto game = std::make_unique<CartGame>(std::move(record));
+    if (const std::optional<size_t> index = find_game(games, game->id())) {
+        games[*index] = std::move(game);
+        return *index;
+    }
+    games.push_back(std::move(game));
+    return games.size() - 1;
+}
+
+std::vector<std::string> delete_games(Games& games, std::span<const std::string> selected, const fs::path& data,
+                                      const fs::path& carts) {
+    std::vector<std::string> ids;
+    for (const std::string& id : selected) {
+        if (find_game(games, id) && std::ranges::find(ids, id) == ids.end()) ids.push_back(id);
+    }
+    if (!ids.empty() && ids.size() == games.size()) ids.pop_back();
+
+    std::erase_if(ids, [&](const std::string& id) { return !delete_game(id, data, carts); });
+    std::erase_if(games, [&](const auto& game) { return std::ranges::find(ids, game->id()) != ids.end(); });
+    return ids;
+}
+
+// --- Built-in games that the player removed ---
+
+std::vector<std::string> read_hidden_builtins(const fs::path& data) {
+    return app::read_nonempty_lines(file::read_text(hidden_list(data)).value_or(""));
+}
+
+void set_builtin_hidden(const fs::path& data, std::string_view id, bool hidden) {
+    std::vector<std::string> ids = read_hidden_builtins(data);
+    const bool listed = std::ranges::find(ids, id) != ids.end();
+    if (!builtin_rank(id) || listed == hidden) return;
+    if (hidden) {
+        ids.emplace_back(id);
+    } else {
+        std::erase(ids, id);
+    }
+    save::write_file_atomic(hidden_list(data), text::join(ids, "\n"));
+}
+
+} // namespace catalogue

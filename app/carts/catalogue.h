@@ -1,0 +1,40 @@
+// The games that keplow offers: the native ones, two carts that travel inside the program, and the carts folder.
+#pragma once
+
+#include "app/carts/carts.h"
+#include "engine/base/file.h"
+#include "engine/game/game.h"
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace catalogue {
+
+using Games = std::vector<std::unique_ptr<Game>>;
+
+// The texts of the two built-in carts.
+struct BuiltinCarts {
+    std::string_view tarnwick = carts::TARNWICK;
+    std::string_view querlin_championship = carts::QUERLIN_CHAMPIONSHIP;
+};
+
+bool is_builtin(std::string_view id);
+
+Games load_games(const BuiltinCarts& builtins = {});
+// The place of a game; a built-in one that is missing is built first.
+std::optional<size_t> ensure_builtin_game(Games& games, std::string_view id, const BuiltinCarts& builtins = {});
+// Adds a cart, or puts it in the place of the game with its id. Returns that place.
+size_t upsert_cart_game(Games& games, CartRecord record);
+// Removes games and their files; one game always stays. Returns the ids of those that are gone.
+std::vector<std::string> delete_games(Games& games, std::span<const std::string> selected, const file::fs::path& data,
+                                      const file::fs::path& carts);
+
+// --- Built-in games that the player removed ---
+std::vector<std::string> read_hidden_builtins(const file::fs::path& data);
+void set_builtin_hidden(const file::fs::path& data, std::string_view id, bool hidden);
+
+} // namespace catalogue

@@ -1,0 +1,129 @@
+#include "app/menus/rules.h"
+
+#include "engine/base/text.h"
+#include "engine/portrait/dialogue.h"
+#include "engine/ui/draw.h"
+#include "engine/ui/font.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace ui {
+namespace {
+
+constexpr int BOTTOM_LINE = 266;
+constexpr size_t FOOTER_LENGTH = 51; // characters, up to the sign for the music
+
+// The overlay has no panel below it: its colours follow the paper of the game's picture.
+struct Inks {
+    uint32_t paper, footer, empty_pip;
+    bool dark;
+};
+
+Inks inks_on(uint32_t paper) {
+    if (is_dark(paper)) return {paper, 0xFFAEB6BA, 0xFF564A48, true};
+    return {paper, GREY, LIGHT_GREY, false};
+}
+
+uint32_t chip_colour(uint32_t colour, const Inks& inks) {
+    if (!inks.dark) return colour;
+    switch (colour) {
+    case BLUE: return 0xFFE0A268;
+    case RED: return 0xFF5262EC;
+    case INK: return PANEL;
+    default: return colour;
+    }
+}
+
+void draw_pips(Canvas& canvas, int y, const StatusChip& chip, uint32_t colour, const Inks& inks) {
+    const int characters = static_cast<int>(text::char_count(chip.text));
+    int x = characters == 0 ? 17 : 6 * characters + 16;
+    for (uint32_t pip = 0; pip < chip.pips && x < FRAME_WIDTH; ++pip, x += 6) {
+        fill_rect(canvas, x, y + 1, 4, 4, pip < chip.filled_pips ? colour : inks.empty_pip);
+    }
+}
+
+void draw_chips(Canvas& canvas, std::span<const StatusChip> chips, const Inks& inks) {
+    const OnPicture colours;
+    int y = 8;
+    for (const StatusChip& chip : chips) {
+        const uint32_t colour = chip_colour(chip.colour, inks);
+        font::draw_text(canvas, 10, y, chip.text, colour, inks.paper);
+        font::draw_text(canvas, 11, y, chip.text, colour);
+        draw_pips(canvas, y, chip, colour, inks);
+        y += 10;
+        if (chip.sub_text.empty()) continue;
+        font::draw_text(canvas, 10, y, chip.sub_text, inks.footer, inks.paper);
+        y += 10;
+    }
+}
+
+void draw_footer(Canvas& canvas, std::string_view footer, bool music_off, const Inks& inks) {
+    const OnPicture colours;
+    font::draw_text(canvas, 10, BOTTOM_LINE, text::first_chars(footer, FOOTER_LENGTH), inks.footer, inks.paper);
+    draw_right_text(canvas, 351, BOTTOM_LINE, music_off ? "♪ off" : "♪ on", inks.footer, inks.paper);
+}
+
+void draw_speaker(Canvas& canvas, const DialogLine& line) {
+    portrait::draw_dialogue(canvas, {.text = line.text,
+                                     .name = line.speaker,
+                                     .t = line.clock,
+                                     .side = static_cast<uint8_t>(line.source),
+                                     .style = static_cast<PortraitStyle>(line.style),
+                                     .expression = static_cast<PortraitExpression>(line.emotion),
+                                     .shirt = line.palette.shirt,
+                                     .trim = line.palette.stripe,
+                                     .hair = line.palette.hair,
+                                     .skin = line.palette.skin});
+}
+
+// --- The rules panel ---
+
+// Numbered paragraphs with an empty line behind each.
+std::vector<std::string> paragraphs(std::span<const std::string> help_lines) {
+    constexpr size_t LINE_SIZE = 48; // bytes
+    std::vector<std::string> lines;
+    for (size_t i = 0; i < help_lines.size(); ++i) {
+        std::string line = text::format("{}. ", i + 1);
+        for (const std::string_view word : text::words(help_lines[i])) {
+            if (line.size() + word.size() >= LINE_SIZE) {
+                lines.push_back(std::move(line));
+                line = "   ";
+            } else if (!line.ends_with(' ')) {
+                line += ' ';
+            }
+            line += word;
+        }
+        lines.push_back(std::move(line));
+        lines.emplace_back();
+    }
+    return lines;
+}
+
+} // namespace
+
+void draw_rules(Canvas& canvas, std::string_view title, std::span<const std::string> help_lines) {
+    const std::vector<std::string> lines = paragraphs(help_lines);
+    const int text_height = 9 * static_cast<int>(lines.size());
+    const int top = std::max(12, (244 - text_height) / 2);
+    tint_frame(canvas);
+    draw_panel(canvas, 20, top, 320, text_height + 36, 3, 2, PANEL);
+    draw_bold_text(canvas, 32, top + 10, title, INK);
+    int y = top + 24;
+    for (const std::string& line : lines) {
+        font::draw_text(canvas, 32, y, line, INK);
+        y += 9;
+    }
+    draw_right_text(canvas, 331, top + text_height + 23, "[A / B] Close", GREY);
+}
+
+void draw_rules_overlay(Canvas& canvas, std::string_view title, std::span<const std::string> help_lines,
+                        const StatusLine& status, bool music_off, bool rules_open) {
+    const Inks inks = inks_on(paper_colour(canvas));
+    draw_chips(canvas, status.chips, inks);
+    if (status.dialog) draw_speaker(canvas, *status.dialog);
+    draw_footer(canvas, status.dialog ? std::string_view() : status.footer, music_off, inks);
+    if (rules_open) draw_rules(canvas, title, help_lines);
+}
+
+} // namespace ui

@@ -1,0 +1,204 @@
+#include "app/menus/settings.h"
+
+#include "engine/base/text.h"
+#include "engine/render/render_settings.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/draw.h"
+#include "engine/ui/font.h"
+
+#include <algorithm>
+#include <string>
+#include <variant>
+#include <vector>
+
+namespace ui {
+namespace {
+
+constexpr std::array<std::string_view, 3> AUDIO_NAMES{"Music + SFX ♪", "SFX Only", "Muted"}; // by AudioMode
+
+const InkTone& ink_tone(const GraphicsSettings& settings) {
+    return INK_TONES[settings.ink_tone < INK_TONES.size() ? settings.ink_tone : 0];
+}
+
+// For values that left and right change.
+std::string stepped(std::string_view value) { return text::format("◂ {} ▸", value); }
+
+uint32_t value_colour(bool selected) { return selected ? YELLOW : BLUE; }
+uint32_t frame_colour(bool selected) { return selected ? WHITE : INK; }
+
+// --- The first page ---
+
+struct Row {
+    std::string_view label;
+    std::string value;
+};
+
+std::string display_summary(const GraphicsSettings& settings) {
+    if (settings.ink_pct == 0) return text::format("Ink:Off · Dith:{}%", settings.dither_pct);
+    return text::format("Ink:{}% · {}", settings.ink_pct, ink_tone(settings).name);
+}
+
+std::vector<Row> settings_rows(AudioMode audio, const GraphicsSettings& settings, const SettingsTexts& texts) {
+    const auto opened = [](std::string_view value) { return text::format("{} ▸", value); };
+    std::vector<Row> rows{{"Audio & Music", stepped(AUDIO_NAMES[static_cast<size_t>(audio)])},
+                          {"Menu Theme", stepped(THEMES[theme_index()].name)},
+                          {"Display & Graphics", opened(display_summary(settings))}};
+    if (!texts.pairing.empty()) rows.push_back({"Pair Handheld", opened(texts.pairing)});
+    if (!texts.updates.empty()) rows.push_back({"Updates", opened(texts.updates)});
+    rows.push_back({"Back to Menu", ""});
+    return rows;
+}
+
+// --- The values of the display page ---
+
+constexpr int VALUES_RIGHT = 327;
+
+struct Word {
+    std::string_view text;
+};
+struct ColourChoice {
+    std::string_view name;
+    uint32_t colour;
+};
+struct Percent {
+    uint8_t value;
+};
+struct Switch {
+    bool on;
+};
+using Value = std::variant<std::monostate, Word, ColourChoice, Percent, Switch>;
+
+// Each with the row of the text.
+void draw_value(Canvas&, int, bool, std::monostate) {}
+
+void draw_value(Canvas& canvas, int y, bool selected, Word word) {
+    draw_right_text(canvas, VALUES_RIGHT, y, stepped(word.text), value_colour(selected));
+}
+
+void draw_value(Canvas& canvas, int y, bool selected, ColourChoice choice) {
+    const std::string shown = stepped(choice.name);
+    const int x = VALUES_RIGHT - 14 - 6 * static_cast<int>(text::char_count(shown));
+    draw_right_text(canvas, VALUES_RIGHT, y, shown, value_colour(selected));
+    fill_rect_plain(canvas, x, y, 9, 7, choice.colour); // no menu theme may change what the player chooses
+    draw_rect_outline(canvas, x, y, 9, 7, frame_colour(selected));
+}
+
+void draw_value(Canvas& canvas, int y, bool selected, Percent percent) {
+    const std::string shown = percent.value == 0 ? "Off" : text::format("{}%", percent.value);
+    draw_right_text(canvas, VALUES_RIGHT, y, shown, value_colour(selected));
+
+    const int filled = (std::min<int>(percent.value, 100) * 70 + 50) / 100;
+    fill_rect(canvas, 224, y + 1, 72, 6, selected ? 0xFF3E3636 : CARD);
+    fill_rect(canvas, 225, y + 2, filled, 4, value_colour(selected));
+    draw_rect_outline(canvas, 224, y + 1, 72, 6, frame_colour(selected));
+    fill_rect(canvas, 224 + std::min(filled, 68), y, 3, 8, frame_colour(selected));
+}
+
+void draw_value(Canvas& canvas, int y, bool selected, Switch value) {
+    constexpr int LEFT = 292, WIDTH = 34;
+    const uint32_t on_colour = selected ? 0xFF529838 : 0xFF488630;
+    const uint32_t off_colour = selected ? 0xFF4E4648 : CARD_SHADE;
+    fill_rect(canvas, LEFT, y - 1, WIDTH, 10, value.on ? on_colour : off_colour);
+    draw_rect_outline(canvas, LEFT, y - 1, WIDTH, 10, selected ? YELLOW : INK);
+    draw_centred_text(canvas, LEFT, WIDTH, y + 1, value.on ? "ON" : "OFF", value.on || selected ? WHITE : GREY);
+}
+
+struct DisplayEntry {
+    std::string_view label;
+    Value value;
+};
+
+std::array<DisplayEntry, DISPLAY_ROWS> display_entries(const DisplayPage& page) { // by DisplayRow
+    const GraphicsSettings& settings = page.settings;
+    const Paper& paper = PAPERS[page.paper % PAPERS.size()];
+    const InkTone& tone = ink_tone(settings);
+    return {{
+        {"Background Paper", ColourChoice{paper.name, paper.colour}},
+        {"Screen Framing", Word{page.full_screen ? "Full-Screen" : "1:1 Gallery"}},
+        {"Ink Strength", Percent{settings.ink_pct}},
+        {"Ink Color", ColourChoice{tone.name, tone.swatch}},
+        {"Dithering", Percent{settings.dither_pct}},
+        {"Ambient Occlusion", Percent{settings.ao_pct}},
+        {"Cast Shadows", Percent{settings.shadow_pct}},
+        {"Soft Shadows", Switch{settings.soft_shadows}},
+        {"Classic Edge Rim", Switch{settings.classic_rim}},
+        {"Surface Detail", Percent{settings.weathering_pct}},
+        {"Lighting", Word{LIGHTING_NAMES[settings.lighting % LIGHTING_NAMES.size()]}},
+        {"Glow", Switch{settings.glow}},
+        {"FPS Counter", Switch{settings.show_fps}},
+        {"Reset Defaults", {}},
+        {"Back", {}},
+    }};
+}
+
+} // namespace
+
+GraphicsSettings graphics_settings() {
+    const RenderSettings& now = RENDER_SETTINGS;
+    return {.ink_pct = now.ink_pct,
+            .ink_tone = now.ink_tone,
+            .dither_pct = now.dither_pct,
+            .ao_pct = now.ao_pct,
+            .shadow_pct = now.shadow_pct,
+            .soft_shadows = now.soft_shadows != 0,
+            .classic_rim = now.classic_rim != 0,
+            .weathering_pct = now.weathering_pct,
+            .lighting = now.lighting,
+            .glow = now.glow != 0,
+            .show_fps = now.show_fps != 0};
+}
+
+void apply_graphics_settings(const GraphicsSettings& settings) {
+    const auto percent = [](uint8_t value) { return std::min<uint8_t>(value, 100); };
+    RENDER_SETTINGS.ink_pct = percent(settings.ink_pct);
+    RENDER_SETTINGS.dither_pct = percent(settings.dither_pct);
+    RENDER_SETTINGS.ao_pct = percent(settings.ao_pct);
+    RENDER_SETTINGS.shadow_pct = percent(settings.shadow_pct);
+    RENDER_SETTINGS.weathering_pct = percent(settings.weathering_pct);
+    RENDER_SETTINGS.soft_shadows = settings.soft_shadows;
+    RENDER_SETTINGS.lighting = settings.lighting;
+    RENDER_SETTINGS.glow = settings.glow;
+    RENDER_SETTINGS.ink_tone = settings.ink_tone;
+    RENDER_SETTINGS.classic_rim = settings.classic_rim;
+    RENDER_SETTINGS.show_fps = settings.show_fps;
+}
+
+void draw_settings(Canvas& canvas, uint32_t selected, AudioMode audio, const GraphicsSettings& settings,
+                   const SettingsTexts& texts) {
+    constexpr int ROW_STEP = 19;
+    constexpr ButtonHint HINTS[]{{U'A', 44, 58, "Change / Open"}, {U'B', 151, 165, "Close"}};
+    const std::vector<Row> rows = settings_rows(audio, settings, texts);
+    const int rows_height = ROW_STEP * static_cast<int>(rows.size() - 1);
+    const int height = rows_height + 74, top = (206 - rows_height) / 2;
+    tint_frame(canvas);
+    draw_panel(canvas, 32, top, 296, height, 3, 2, PANEL);
+    draw_bold_text(canvas, 44, top + 10, "SETTINGS", INK);
+
+    int y = top + 31;
+    for (size_t i = 0; i < rows.size(); ++i, y += ROW_STEP) {
+        draw_row_button(canvas, 38, y - 3, 284, 13, i == selected);
+        font::draw_text(canvas, 44, y, rows[i].label, i == selected ? WHITE : INK);
+        draw_right_text(canvas, 317, y, rows[i].value, value_colour(i == selected));
+    }
+    draw_button_hints(canvas, top + height - 16, HINTS, GREY);
+}
+
+void draw_display_settings(Canvas& canvas, DisplayRow selected, const DisplayPage& page) {
+    tint_frame(canvas);
+    draw_panel(canvas, 22, 7, 316, 266, 3, 2, PANEL);
+    draw_bold_text(canvas, 34, 14, "SETTINGS · DISPLAY & GRAPHICS", INK);
+    if (page.pending) draw_right_text(canvas, VALUES_RIGHT, 14, "Applies on Back", BLUE);
+
+    DisplayRow row{};
+    int y = 29;
+    for (const DisplayEntry& entry : display_entries(page)) {
+        const bool chosen = row == selected;
+        draw_row_button(canvas, 28, y - 2, 304, 11, chosen);
+        font::draw_text(canvas, 34, y, entry.label, chosen ? WHITE : INK);
+        std::visit([&](auto value) { draw_value(canvas, y, chosen, value); }, entry.value);
+        row = static_cast<DisplayRow>(static_cast<uint8_t>(row) + 1);
+        y += 15;
+    }
+}
+
+} // namespace ui

@@ -1,0 +1,45 @@
+// The player's settings: small text files in the data folder. What is missing or doesn't read gives its default, and a
+// failed write costs only that the setting is gone after the next start.
+#pragma once
+
+#include "app/menus/library.h"
+#include "engine/base/file.h"
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace app {
+
+namespace fs = file::fs;
+
+// --- The display settings stand in RENDER_SETTINGS; without a file they stay as they are ---
+void load_graphics_settings(const fs::path& data);
+void save_graphics_settings(const fs::path& data);
+
+uint32_t load_ui_theme(const fs::path& data);
+void save_ui_theme(const fs::path& data, uint32_t index);
+
+LibraryView load_games_view(const fs::path& data);
+void save_games_view(const fs::path& data, LibraryView view);
+
+std::vector<std::string> load_favourites(const fs::path& data);
+void save_favourites(const fs::path& data, std::span<const std::string> ids);
+
+// The theme that the handheld's own menu uses: the name of its folder in `themes`.
+std::optional<std::string> active_firmware_theme(const fs::path& themes);
+
+// --- For everybody who reads such files ---
+
+// $KEPLOW_APP_DIR, else the program's folder.
+fs::path app_dir();
+// Nothing when the file can't be read or holds only white space.
+std::optional<std::string> read_trimmed_file(const fs::path& path);
+std::vector<std::string> read_nonempty_lines(std::string_view text);
+// From the system, or from its clock.
+uint64_t random_u64();
+
+} // namespace app

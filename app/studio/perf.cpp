@@ -1,0 +1,170 @@
+#include "app/studio/perf.h"
+
+#include "app/carts/catalogue.h"
+#include "app/menus/settings.h"
+#include "app/studio/state.h"
+#include "engine/render/render_settings.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace perf {
+
+namespace {
+
+constexpr float FIRST_SAMPLE_AT = 3; // seconds into the session: the game has settled
+constexpr float MOST_SAMPLED_SECONDS = 300;
+constexpr float TOO_LONG = 2000; // milliseconds: the handheld slept
+constexpr size_t MOST_SAMPLES = 4096;
+// A report needs at least these.
+constexpr size_t FEWEST_SAMPLES = 120;
+constexpr float FEWEST_SECONDS = 20;
+
+constexpr float STREAK_AT = 60; // seconds
+
+// --- The report ---
+
+// How the server calls the game; nothing when it doesn't know it.
+std::optional<std::string> game_key(std::string_view id) {
+    constexpr std::string_view SHARED = "shared-";
+    if (!id.starts_with(SHARED)) {
+        if (!catalogue::is_builtin(id)) return std::nullopt;
+        return text::format("builtin:{}", id);
+    }
+    id.remove_prefix(SHARED.size());
+    const auto is_plain = [](char c) { return text::is_digit(c) || (c >= 'a' && c <= 'z'); };
+    if (id.size() < 4 || id.size() > 12 || !std::ranges::all_of(id, is_plain)) return std::nullopt;
+    return std::string(id);
+}
+
+float average(const std::vector<float>& samples) {
+    return std::accumulate(samples.begin(), samples.end(), 0.0F) / static_cast<float>(samples.size());
+}
+
+float percentile_95(std::vector<float> samples) {
+    // In 32 bits: 120 samples give place 114.
+    const uint32_t place = num::to_u32(static_cast<float>(samples.size()) * 0.95F);
+    const auto sample = samples.begin() + std::min<ptrdiff_t>(place, std::ssize(samples) - 1);
+    std::ranges::nth_element(samples, sample);
+    return *sample;
+}
+
+std::string settings_text() {
+    const std::string_view lighting = ui::LIGHTING_NAMES[RENDER_SETTINGS.lighting % ui::LIGHTING_NAMES.size()];
+    return text::format("lighting={};glow={}", lighting, RENDER_SETTINGS.glow != 0);
+}
+
+// --- The steps of a frame ---
+
+void drop_samples(StudioState& studio) {
+    studio.perf_samples.clear();
+    studio.perf_seconds = 0;
+    studio.last_frame_at.reset();
+}
+
+void end_session(StudioState& studio) {
+    report_play_session(studio);
+    drop_samples(studio);
+    studio.played_game_id.clear();
+    studio.play_clock = 0;
+    studio.streak_sent = false;
+}
+
+void change_game(StudioState& studio, std::string_view game_id) {
+    report_play_session(studio);
+    drop_samples(studio);
+    studio.played_game_id = game_id;
+}
+
+void keep_every_second(std::vector<float>& samples) {
+    const size_t half = samples.size() / 2;
+    for (size_t i = 0; i < half; ++i) samples[i] = samples[2 * i + 1];
+    samples.resize(half);
+}
+
+void sample_frame(StudioState& studio, float seconds) {
+    if (studio.play_clock < FIRST_SAMPLE_AT || studio.perf_seconds >= MOST_SAMPLED_SECONDS) return;
+    const float milliseconds = seconds * 1000;
+    if (milliseconds <= 0 || milliseconds >= TOO_LONG) return;
+    if (studio.perf_samples.size() >= MOST_SAMPLES) keep_every_second(studio.perf_samples);
+    studio.perf_samples.push_back(milliseconds);
+    studio.perf_seconds += seconds;
+}
+
+// Waits for the slot when another call is pending.
+void count_played_day(StudioState& studio) {
+    if (studio.play_clock < STREAK_AT || studio.streak_sent || studio.server_request.pending()) return;
+    if (!studio.identity.has_server() || !studio.identity.linked()) return;
+    studio.streak_sent = true;
+    studio.server_request.start(server::post_streak_played(studio.identity));
+}
+
+} // namespace
+
+void track_frame(StudioState& studio, std::string_view game_id, float dt, std::chrono::steady_clock::time_point now) {
+    studio.perf_request.poll(); // nobody reads the answer
+    if (game_id.empty()) return end_session(studio);
+    if (game_id != studio.played_game_id) change_game(studio, game_id);
+
+    if (studio.last_frame_at) sample_frame(studio, std::chrono::duration<float>(now - *studio.last_frame_at).count());
+    studio.last_frame_at = now;
+    studio.play_clock += dt;
+    count_played_day(studio);
+}
+
+void report_play_session(StudioState& studio) {
+    std::optional<std::string> game = game_key(studio.played_game_id);
+    if (!game || studio.perf_samples.size() < FEWEST_SAMPLES || studio.perf_seconds < FEWEST_SECONDS) return;
+    const ShareIdentity& identity = studio.identity;
+    if (!identity.has_server() || identity.secret.empty() || studio.perf_request.pending()) return;
+
+    device::detect_if_unknown(studio.device_profile, studio.platform);
+    studio.perf_request.start(server::post_perf(identity, {.game = std::move(*game),
+                                                           .device = device::profile_json(studio.device_profile),
+                                                           .settings = settings_text(),
+                                                           .avg_ms = average(studio.perf_samples),
+                                                           .p95_ms = percentile_95(studio.perf_samples),
+                                                           .seconds = studio.perf_seconds}));
+}
+
+} // namespace perf
+
+namespace server {
+
+namespace {
+
+std::string report_body(const PerfReport& report) {
+    std::string body = "{\"game\":";
+    json::write_string(report.game, body);
+    text::append(body, ",\"avg_ms\":{:.2},\"p95_ms\":{:.2},\"secs\":{:.1},\"settings\":", report.avg_ms, report.p95_ms,
+                 report.seconds);
+    json::write_string(report.settings, body);
+    if (report.device.starts_with('{')) body += ",\"device\":" + report.device;
+    return body + "}";
+}
+
+// A failure stays silent.
+ServerReply parse_streak_reply(const CallResult& result) {
+    if (!result || !json::lenient_f64(json::get(*result, "credits"))) return reply::NothingNew{};
+    const float credits = number_of<float>(*result, "credits");
+    const std::string_view notice = json::get(*result, "note").text();
+    if (notice.empty()) return reply::NothingNew{credits};
+    return reply::Balance{std::string(notice), credits};
+}
+
+} // namespace
+
+Receiver<ServerReply> post_perf(const ShareIdentity& identity, const PerfReport& report) {
+    return ask<ServerReply>(identity, {.method = "POST", .path = "/v1/perf", .body = report_body(report)},
+                            [](const CallResult& result) -> ServerReply {
+                                if (!result) return reply::Failed{result.error()};
+                                return reply::NothingNew{};
+                            });
+}
+
+Receiver<ServerReply> post_streak_played(const ShareIdentity& identity) {
+    return ask<ServerReply>(identity, {.method = "POST", .path = "/v1/streak/played", .body = "{}"},
+                            parse_streak_reply);
+}
+
+} // namespace server

@@ -1,0 +1,103 @@
+#include "app/studio/reviews.h"
+
+#include "app/studio/actions.h"
+
+#include <algorithm>
+
+namespace server {
+
+namespace {
+
+std::string cart_path(std::string_view cart_id, std::string_view what) {
+    return text::format("/v1/carts/{}/{}", url::encode_part(cart_id), what);
+}
+
+} // namespace
+
+// --- Reading ---
+
+void fetch_reviews(StudioState& studio, CartSummary game) {
+    studio.reviewed_game = std::move(game);
+    studio.reviews.clear();
+    studio.reviews_scroll = 0;
+    studio.rating = 5;
+    studio.review_text.clear();
+    studio.screen = StudioScreen::GameReviews;
+    studio.notice.clear();
+    studio.reviews_refused = false;
+    if (!studio.identity.has_server()) return;
+    studio.reviews_refused = studio::request_busy(studio);
+    if (!studio.reviews_refused) request_reviews(studio);
+}
+
+void request_reviews(StudioState& studio) {
+    studio.reviews_refused = false;
+    studio.status = "Loading reviews..";
+    const std::string& id = studio.reviewed_game->id;
+    // Everybody may read them: the player isn't named.
+    studio.server_request.start(ask<ServerReply>(
+        studio.identity, {.path = cart_path(id, "reviews?limit=25"), .bearer = false},
+        [id](const CallResult& result) { return parse_reviews(id, result); }));
+}
+
+Review parse_review(const JsonValue& json) {
+    return {.author = std::string(json::get(json, "author").text()),
+            .comment = std::string(json::get(json, "comment").text()),
+            .rating = std::min<uint8_t>(number_of<uint8_t>(json, "rating"), 5)};
+}
+
+ServerReply parse_reviews(std::string_view cart_id, const CallResult& result) {
+    if (!result) return reply::Failed{result.error()};
+    reply::Reviews reply{.cart_id = std::string(cart_id),
+                         .reviews = {},
+                         .rating_avg = number_of<float>(*result, "rating_avg"),
+                         .rating_count = number_of<uint32_t>(*result, "rating_count")};
+    for (const JsonValue& review : json::get(*result, "reviews").items()) reply.reviews.push_back(parse_review(review));
+    return reply;
+}
+
+// --- Writing ---
+
+Receiver<ServerReply> post_review(const ShareIdentity& identity, std::string_view cart_id, uint8_t rating,
+                                  std::string_view comment) {
+    const JsonObject review{{"rating", std::clamp<uint8_t>(rating, 1, 5)}, {"comment", text::trim(comment)}};
+    return ask<ServerReply>(
+        identity, {.method = "POST", .path = cart_path(cart_id, "reviews"), .body = json::write(review)},
+        [id = std::string(cart_id)](const CallResult& result) { return parse_review_posted(id, result); });
+}
+
+ServerReply parse_review_posted(std::string_view cart_id, const CallResult& result) {
+    if (!result) return reply::Failed{result.error()};
+    return reply::ReviewPosted{.cart_id = std::string(cart_id),
+                               .review = parse_review(json::get(*result, "review")),
+                               .rating_avg = number_of<float>(*result, "rating_avg"),
+                               .rating_count = number_of<uint32_t>(*result, "rating_count")};
+}
+
+Receiver<ServerReply> star_game(const ShareIdentity& identity, std::string_view cart_id) {
+    return ask<ServerReply>(identity, {.method = "POST", .path = cart_path(cart_id, "star"), .body = "{}"},
+                            [id = std::string(cart_id)](const CallResult& result) -> ServerReply {
+                                if (!result) return reply::Failed{result.error()};
+                                return reply::Starred{
+                                    .cart_id = id,
+                                    .stars = number_of<uint32_t>(*result, "stars"),
+                                    .starred = json::lenient_bool(json::get(*result, "starred")).value_or(false)};
+                            });
+}
+
+Receiver<ServerReply> report_game(const ShareIdentity& identity, std::string_view cart_id) {
+    const JsonObject report{{"reason", "reported on device"}};
+    return ask<ServerReply>(
+        identity, {.method = "POST", .path = cart_path(cart_id, "report"), .body = json::write(report)},
+        [](const CallResult& result) -> ServerReply {
+            if (!result) return reply::Failed{result.error()};
+            return reply::Reported{json::lenient_bool(json::get(*result, "hidden")).value_or(false)};
+        });
+}
+
+void post_shared(const ShareIdentity& identity, std::string_view cart_id) {
+    if (cart_id.empty() || !identity.has_server()) return;
+    run_call(make_request(identity, {.method = "POST", .path = cart_path(cart_id, "shared"), .body = "{}"}));
+}
+
+} // namespace server

@@ -1,0 +1,323 @@
+// What lies, burns and flies on the field of a survivor run.
+#include "engine/cart/roguelike/waves.h"
+
+#include "engine/base/number.h"
+#include "engine/cart/roguelike/fight.h"
+#include "engine/cart/roguelike/roguelike.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace modes {
+
+using cart::StageWatch;
+
+namespace {
+
+constexpr uint32_t FIRE = colour::pixel(255, 134, 48);
+constexpr uint32_t COIN_COLOUR = colour::pixel(255, 228, 78);
+constexpr uint32_t DROP_COLOUR = colour::pixel(136, 242, 186);
+constexpr uint32_t DUST = colour::pixel(236, 224, 198);
+constexpr uint32_t RAGE = colour::pixel(255, 86, 86);
+constexpr uint32_t MUZZLE = colour::pixel(255, 108, 72);
+
+// Down to 0; a NaN becomes 0.
+void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
+
+float distance_to_player(const CartGame& game, float x, float z) {
+    return length(roguelike::player_spot(game) - Vec2{x, z});
+}
+
+// --- Timers and effects ---
+
+void update_timers(CartGame& game, Synth&, float dt) {
+    RogueRun& run = game.survivor_run;
+    count_down(run.ability_time, dt);
+    count_down(run.swing_time, dt);
+    count_down(run.ability_cooldown_left, dt);
+}
+
+void update_kegs(CartGame& game, Synth& synth, float dt) {
+    RogueRun& run = game.survivor_run;
+    const auto is_over = [](const Keg& keg) { return !(keg.fuse > 0); };
+    for (Keg& keg : run.kegs) keg.fuse -= dt;
+    std::vector<Keg> exploding;
+    std::ranges::copy_if(run.kegs, std::back_inserter(exploding), is_over);
+    std::erase_if(run.kegs, is_over);
+
+    const auto hero_damage = static_cast<int32_t>(hero_row(run.hero).damage);
+    const int32_t damage = std::max(3 * hero_damage + 2 * run.card_stacks[EDGE], 5);
+    const StageWatch stage{game};
+    for (const Keg& keg : exploding) {
+        roguelike::blast_at(game, damage, synth, keg.x, keg.z, 3.8F);
+        if (stage.over()) return;
+        cart::shake_screen(game, 0.2F, 2);
+    }
+}
+
+template <class Effect> void age(std::vector<Effect>& effects, float dt) {
+    for (Effect& effect : effects) effect.life -= dt;
+    std::erase_if(effects, [](const Effect& effect) { return !(effect.life > 0); });
+}
+
+void update_effects(CartGame& game, Synth&, float dt) {
+    age(game.survivor_run.arcs, dt);
+    age(game.survivor_run.sweeps, dt);
+    age(game.survivor_run.rings, dt);
+}
+
+// --- Buffs ---
+
+void shield_player(CartGame& game, Synth& synth) {
+    constexpr float REACH = 1.8F;
+    roguelike::visit_foes(game, roguelike::player_spot(game), REACH, [&](uint32_t index) {
+        const Actor& foe = game.actors[index];
+        if (foe.telegraph_timer > 0 || !(distance_to_player(game, foe.x, foe.z) < REACH)) return;
+        roguelike::damage_actor(game, index, 2, synth);
+    });
+}
+
+void pulse(CartGame& game, Synth& synth, float dt) {
+    constexpr float REACH = 4;
+    float& timer = game.survivor_run.pulse_timer;
+    timer -= dt;
+    if (timer > 0) return;
+    timer = 1.4F;
+    const Vec2 centre = roguelike::player_spot(game);
+    roguelike::add_ring(game, centre, REACH, 0.3F, BUFFS[static_cast<size_t>(Buff::Pulse)].colour);
+    const bool goes_on = roguelike::visit_foes(
+        game, centre, REACH, [&](uint32_t foe) { roguelike::damage_actor(game, foe, 3, synth); });
+    if (goes_on) synth.sfx_chime();
+}
+
+void update_buff(CartGame& game, Synth& synth, float dt) {
+    RogueRun& run = game.survivor_run;
+    const StageWatch stage{game};
+    if (run.buff == Buff::Aegis) shield_player(game, synth);
+    if (run.buff == Buff::Pulse) pulse(game, synth, dt);
+    if (stage.over()) return;
+    run.buff_time -= dt;
+    if (run.buff_time > 0) return;
+    run.buff = Buff::None;
+    run.buff_time = 0;
+}
+
+// --- Chilled and burning foes ---
+
+void burn(CartGame& game, uint32_t index, Synth& synth) {
+    const RogueRun& run = game.survivor_run;
+    const float heat = static_cast<float>(run.card_stacks[CINDER]) * level_factor(run, CINDER);
+    const Actor foe = game.actors[index];
+    const StageWatch stage{game};
+    const bool killed = roguelike::damage_actor(game, index, std::max(num::to_i32(std::ceil(heat)), 1), synth);
+    if (stage.over()) return;
+    cart::spawn_particles(game, FIRE, 5, foe.x, foe.z, foe.y + 0.9F);
+    if (!killed) return;
+    roguelike::kill_rewards(game, {foe.elite, foe.big, foe.slow_timer > 0, foe.x, foe.z, foe.y, false}, synth);
+}
+
+void update_ailments(CartGame& game, Synth& synth, float dt) {
+    roguelike::visit_foes(game, {}, ANYWHERE, [&](uint32_t index) {
+        Actor& foe = game.actors[index];
+        count_down(foe.slow_timer, dt);
+        if (!(foe.burn_time > 0)) return;
+        count_down(foe.burn_time, dt);
+        foe.burn_tick -= dt;
+        if (foe.burn_tick > 0) return;
+        foe.burn_tick = 0.5F;
+        burn(game, index, synth);
+    });
+}
+
+// --- Coins ---
+
+void fly(CoinPickup& coin, float dt) {
+    constexpr float GROUND = 0.15F;
+    if (!(coin.y > GROUND) && !(coin.vy > 0)) return;
+    coin.vy -= 14 * dt;
+    coin.x += coin.vx * dt;
+    coin.z += coin.vz * dt;
+    coin.y = std::fmax(coin.y + coin.vy * dt, GROUND);
+    if (coin.y > GROUND) return;
+    coin.vy = 0;
+    coin.vx *= 0.3F;
+    coin.vz *= 0.3F;
+}
+
+// Draws the coin to the player; true when he has it.
+bool attract(const CartGame& game, CoinPickup& coin, float reach, float dt) {
+    const Vec2 way = roguelike::player_spot(game) - Vec2{coin.x, coin.z};
+    const float distance = length(way);
+    if (distance < reach && distance > 0.01F) {
+        const Vec2 step = way * (std::fmin(9.5F * dt, distance) / distance);
+        coin.x += step.x;
+        coin.z += step.y;
+    }
+    return distance < 0.85F;
+}
+
+void bank_coins(CartGame& game, uint32_t coins, Synth& synth) {
+    RogueRun& run = game.survivor_run;
+    run.meta.coins += std::min(coins, UINT32_MAX - run.meta.coins);
+    run.run_coins += coins;
+    roguelike::save_meta_progress(game);
+    cart::push_popup(game, text::format("+{}c", coins), COIN_COLOUR, game.player_x, game.player_z,
+                     game.player_y + 2);
+    synth.sfx_coin();
+}
+
+void update_coins(CartGame& game, Synth& synth, float dt) {
+    RogueRun& run = game.survivor_run;
+    const float magnets = static_cast<float>(run.card_stacks[MAGNET]) * 1.45F * level_factor(run, MAGNET);
+    const float reach = (magnets + 2.6F) * (run.buff == Buff::Haste ? 4.5F : 1.0F);
+    uint32_t collected = 0;
+    for (CoinPickup& coin : run.pickups) {
+        coin.life -= dt;
+        fly(coin, dt);
+        if (!attract(game, coin, reach, dt)) continue;
+        collected += coin.value;
+        coin.life = 0;
+    }
+    std::erase_if(run.pickups, [](const CoinPickup& coin) { return !(coin.life > 0); });
+    if (collected > 0) bank_coins(game, collected, synth);
+}
+
+// --- Supply crates ---
+
+void drop_crate(CartGame& game, Synth& synth) {
+    RogueRun& run = game.survivor_run;
+    const auto [x, z] = cart::random_free_spot(game, 4.5F);
+    run.crate_x = x;
+    run.crate_z = z;
+    run.crate_life = 24;
+    run.crate_height = 6;
+    run.crate_progress = 0;
+    run.crate_kind = static_cast<Buff>(game.rng.below(BUFFS.size()));
+    cart::push_popup(game, "SUPPLY DROP!", DROP_COLOUR, x, z, cart::ground_height(game, x, z) + 2.2F);
+    synth.sfx_ui_click(true);
+}
+
+void fall(CartGame& game, float ground, Synth& synth, float dt) {
+    RogueRun& run = game.survivor_run;
+    count_down(run.crate_height, 9 * dt);
+    if (run.crate_height > 0) return;
+    cart::spawn_particles(game, DUST, 10, run.crate_x, run.crate_z, ground + 0.3F);
+    synth.sfx_hit(true);
+}
+
+void open_crate(CartGame& game, float ground, Synth& synth) {
+    RogueRun& run = game.survivor_run;
+    const RogueBuff& look = BUFFS[static_cast<size_t>(run.crate_kind)];
+    run.pulse_timer = 0.2F;
+    run.buff = run.crate_kind;
+    run.buff_time = 10;
+    run.crate_kind = Buff::None;
+    run.drop_timer = 15 + 5 * game.rng.unit();
+    const uint32_t pixel = colour::pixel(look.colour);
+    cart::push_popup(game, text::format("{}!", look.name), pixel, run.crate_x, run.crate_z, ground + 2.4F);
+    cart::spawn_particles(game, pixel, 20, run.crate_x, run.crate_z, ground + 1);
+    synth.sfx_jingle(true);
+}
+
+void update_crate(CartGame& game, Synth& synth, float dt) {
+    RogueRun& run = game.survivor_run;
+    if (run.crate_kind == Buff::None) {
+        run.drop_timer -= dt;
+        if (!(run.drop_timer > 0)) drop_crate(game, synth);
+        return;
+    }
+    const float ground = cart::ground_height(game, run.crate_x, run.crate_z);
+    if (run.crate_height > 0) {
+        fall(game, ground, synth, dt);
+        return;
+    }
+    const bool near = distance_to_player(game, run.crate_x, run.crate_z) <= 2.45F;
+    run.crate_progress = num::clamp(run.crate_progress + (near ? dt / 2.15F : -0.25F * dt), 0.0F, 1.0F);
+    if (run.crate_progress >= 1) {
+        open_crate(game, ground, synth);
+        return;
+    }
+    run.crate_life -= dt;
+    if (run.crate_life > 0) return;
+    run.crate_kind = Buff::None;
+    run.drop_timer = 14;
+}
+
+// --- Bosses ---
+
+struct BossAttack {
+    uint32_t wave;
+    float spread; // between the bolts of a fan aimed at the player; 0: a ring
+    float spin;   // of a ring, radians a second
+    std::array<uint32_t, 2> bolts; // calm and enraged, as are the pauses
+    std::array<float, 2> pause;
+    float speed;
+    float life;
+};
+constexpr std::array<BossAttack, 4> BOSS_ATTACKS = {{
+    {8, 0, 0.5F, {8, 10}, {2.4F, 1.85F}, 6, 2.5F},
+    {16, 0.21F, 0, {5, 7}, {2, 1.55F}, 7.2F, 2.4F},
+    {24, 0.24F, 0, {6, 8}, {1.75F, 1.35F}, 7.8F, 2.5F},
+    {0, 0, 1.2F, {10, 12}, {1.55F, 1.25F}, 7.2F, 2.7F}, // any other wave
+}};
+
+const BossAttack& attack_of(uint32_t wave) {
+    const auto known = std::ranges::find(BOSS_ATTACKS, wave, &BossAttack::wave);
+    return known == BOSS_ATTACKS.end() ? BOSS_ATTACKS.back() : *known;
+}
+
+bool is_enraged(const Actor& boss) { return std::max(boss.max_hp, 1) >= 2 * int64_t{boss.hit_points}; }
+
+void announce_rage(CartGame& game, const Actor& boss, Synth& synth) {
+    game.wave_state.boss_enraged = true;
+    cart::push_popup(game, "BOSS ENRAGED!", RAGE, boss.x, boss.z, boss.y + 2.8F);
+    roguelike::add_ring(game, {boss.x, boss.z}, 4.2F, 0.35F, {255, 76, 84});
+    synth.sfx_boom();
+}
+
+void attack(CartGame& game, const Actor& boss, Synth& synth) {
+    const BossAttack& attack = attack_of(game.wave);
+    const uint32_t count = attack.bolts[is_enraged(boss)];
+    const float aim = std::atan2(game.player_z - boss.z, game.player_x - boss.x);
+    for (uint32_t i = 0; i < count; ++i) {
+        const auto k = static_cast<float>(i);
+        const auto n = static_cast<float>(count);
+        const float angle = attack.spread > 0 ? aim + attack.spread * (k - (n - 1) / 2)
+                                              : attack.spin * game.clock + 2 * math::PI * k / n;
+        roguelike::launch(game, {boss.x, boss.z}, angle, 0.85F, attack.speed,
+                          {.life = attack.life, .damage = 1, .hostile = true});
+    }
+    game.wave_state.boss_timer = attack.pause[is_enraged(boss)];
+    cart::spawn_particles(game, MUZZLE, 10, boss.x, boss.z, boss.y + 1);
+    synth.sfx_thump();
+}
+
+void update_boss(CartGame& game, Synth& synth, float dt) {
+    const auto boss = std::ranges::find_if(game.actors, [](const Actor& actor) {
+        return actor.alive && actor.big && !(actor.appear_timer > 0);
+    });
+    if (boss == game.actors.end()) return;
+    if (is_enraged(*boss) && !game.wave_state.boss_enraged) announce_rage(game, *boss, synth);
+
+    float& timer = game.wave_state.boss_timer;
+    timer -= dt;
+    if (!(timer > 0)) {
+        attack(game, *boss, synth);
+    } else if (timer < 0.45F) {
+        boss->telegraph_timer = 0.16F;
+    }
+}
+
+} // namespace
+
+void update_run_field(CartGame& game, Synth& synth, float dt) {
+    const StageWatch stage{game};
+    for (const auto step : {update_timers, update_kegs, update_effects, update_buff, update_ailments, update_coins,
+                            update_crate, update_boss}) {
+        step(game, synth, dt);
+        if (stage.over()) return;
+    }
+}
+
+} // namespace modes

@@ -1,0 +1,155 @@
+// The waves of foes that pour into an arena, and what strikes them by itself.
+#include "engine/cart/roguelike/waves.h"
+
+#include "engine/cart/modes/modes.h"
+#include "engine/cart/roguelike/bosses.h"
+#include "engine/cart/roguelike/fight.h"
+#include "engine/cart/roguelike/roguelike.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+namespace modes {
+
+namespace {
+
+constexpr float TURN = 6.28318F;
+constexpr size_t BLADE_LIMIT = 9;
+constexpr uint32_t CHOICES = 3;
+constexpr uint32_t CLEAR_COLOUR = colour::pixel(136, 242, 168);
+
+// --- Orbiting blades ---
+
+void strike_with_blade(CartGame& game, uint32_t foe, bool storm, Synth& synth) {
+    if (in_run(game)) {
+        roguelike::hit_enemy(game, foe, storm ? 2 : 1, storm ? 1 : 0, false, synth);
+    } else {
+        damage_enemy(game, foe, synth);
+    }
+}
+
+void update_blades(CartGame& game, Synth& synth, float dt) {
+    const RogueRun& run = game.survivor_run;
+    const size_t count = std::min<size_t>(in_run(game) ? run.card_stacks[SHIELD] : game.wave_state.orbit_blades,
+                                          BLADE_LIMIT);
+    if (count == 0) return;
+    const bool storm = in_run(game) && has_synergy(run, Synergy::StormBlades);
+    const float radius = storm ? 2.65F : 2.15F;
+    const float speed = (storm ? 7.4F : 4.6F) * (in_run(game) ? level_factor(run, SHIELD) : 1.0F);
+    float& angle = game.wave_state.orbit_angle;
+    angle = std::fmod(angle + dt * speed, TURN);
+
+    std::array<Vec2, BLADE_LIMIT> blades;
+    for (size_t i = 0; i < count; ++i) {
+        const float at = angle + static_cast<float>(i) * TURN / static_cast<float>(count);
+        blades[i] = roguelike::player_spot(game) + Vec2{std::cos(at), std::sin(at)} * radius;
+    }
+    roguelike::visit_foes(game, {}, ANYWHERE, [&](uint32_t index) {
+        const Actor& foe = game.actors[index];
+        if (foe.telegraph_timer > 0) return; // struck a moment ago
+        const float reach = 0.68F + (foe.big ? 1.95F : 1.0F) * game.record.entities[foe.entity].size;
+        const bool struck = std::any_of(blades.begin(), blades.begin() + count, [&](Vec2 blade) {
+            return length(blade - Vec2{foe.x, foe.z}) < reach;
+        });
+        if (struck) strike_with_blade(game, index, storm, synth);
+    });
+}
+
+// --- Attacks without a button ---
+
+float attack_range(const CartGame& game) {
+    const RogueRun& run = game.survivor_run;
+    if (!in_run(game) || hero_row(run.hero).ability != HeroAbility::Charge) return 13;
+    return 3.75F + static_cast<float>(run.card_stacks[REACH]) * 0.85F * level_factor(run, REACH);
+}
+
+std::optional<Vec2> way_to_nearest_foe(const CartGame& game, float range) {
+    std::optional<Vec2> nearest;
+    for (const Actor& actor : game.actors) {
+        if (!roguelike::is_live_foe(game, actor)) continue;
+        const Vec2 way = Vec2{actor.x, actor.z} - roguelike::player_spot(game);
+        if (!(length(way) < range)) continue;
+        range = length(way);
+        nearest = way;
+    }
+    return nearest;
+}
+
+void attack_nearest(CartGame& game, Synth& synth, float) {
+    if (!game.record.auto_fire || game.attack_cooldown > 0) return;
+    const std::optional<Vec2> way = way_to_nearest_foe(game, attack_range(game));
+    if (!way) return;
+    const float angle = std::atan2(way->y, way->x);
+    if (in_run(game)) {
+        roguelike::hero_attack(game, synth, angle);
+    } else {
+        fire_survivor_volley(game, synth, angle);
+    }
+}
+
+// --- From wave to wave ---
+
+void reward_wave(CartGame& game, Synth& synth) {
+    const uint64_t bonus = uint64_t{game.wave_state.wave_points} * game.wave * 120 / 100;
+    game.score = static_cast<uint32_t>(std::min<uint64_t>(game.score + bonus, UINT32_MAX));
+    cart::record_high_score(game);
+    game.wave_state.banner_time = 1.2F;
+    cart::push_popup(game, text::format("WAVE {} CLEAR! +{}", game.wave, bonus), CLEAR_COLOUR, game.player_x,
+                     game.player_z, game.player_y + 2.4F);
+    game.message = text::format("{} · Wave {} Cleared", roguelike::act_title(game), game.wave);
+    synth.sfx_jingle(true);
+}
+
+void offer_upgrades(CartGame& game) {
+    WaveState& waves = game.wave_state;
+    waves.upgrade_choices.clear();
+    waves.upgrade_cursor = 0;
+    for (uint32_t i = 0; i < CHOICES; ++i) {
+        waves.upgrade_choices.push_back(UPGRADES[(2 * game.wave + i) % UPGRADES.size()]);
+    }
+    game.phase = CartPhase::Draft;
+    game.message = "D-Pad Left/Right pick · A confirm upgrade";
+}
+
+void update_clear(CartGame& game, Synth& synth, float dt) {
+    if (count_foes(game) > 0) return;
+    float& timer = game.wave_state.clear_timer;
+    const bool was_running = timer == 0;
+    timer += dt;
+    if (was_running && timer > 0) reward_wave(game, synth);
+    if (!(timer >= 1)) return;
+    if (!in_run(game)) {
+        offer_upgrades(game);
+    } else if (game.wave < LAST_WAVE) {
+        roguelike::offer_cards(game);
+    } else {
+        roguelike::begin_next_wave(game, synth);
+    }
+}
+
+void update_progress(CartGame& game, Synth& synth, float dt) {
+    if (game.interior_state.inside_room) return; // the wave waits outside
+    if (game.wave_state.spawns_left > 0) {
+        update_spawns(game, synth, dt);
+    } else {
+        update_clear(game, synth, dt);
+    }
+}
+
+} // namespace
+
+void update_wave_mode(CartGame& game, Synth& synth, float dt) {
+    if (game.record.wave_mode == WaveMode::none || game.phase != CartPhase::Play) return;
+    game.wave_state.banner_time = std::fmax(game.wave_state.banner_time - dt, 0.0F);
+
+    const cart::StageWatch stage{game};
+    if (in_run(game)) update_run_field(game, synth, dt);
+    for (const auto step : {update_blades, attack_nearest, update_progress}) {
+        if (stage.over()) return;
+        step(game, synth, dt);
+    }
+}
+
+} // namespace modes

@@ -1,0 +1,121 @@
+// What every playable game answers to: carts and the native games. The shell launches a game with music_mood, reset
+// and (when there is a save) read_save, and then calls update and render once for each frame.
+#pragma once
+
+#include "engine/game/buttons.h"
+#include "engine/game/snapshot.h"
+#include "engine/record/record.h"
+#include "engine/render/render_context.h"
+#include "engine/synth/synth.h"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// From which the shell makes a game's render context.
+struct CameraParams {
+    float centre_y_offset = 0; // pixels down
+    float shadow_dx = 0;       // per unit of height
+    float shadow_dy = 0;
+};
+
+enum class Outcome : uint8_t { Lost, Won, Playing };
+
+struct PauseItem {
+    std::string label;
+    std::string value;
+    std::string description;
+    std::string_view id; // given back to pause_action
+    uint32_t colour = 0xFFFFFFFF;
+    bool enabled = true; // false: an information row
+};
+
+struct PauseMenu {
+    std::string title;
+    std::string subtitle;
+    std::vector<PauseItem> items;
+    bool close_row = false;
+    uint8_t live = 0; // 0 paused and tinted, 1 the game goes on, 2 paused without tint
+};
+
+enum class PauseInput : uint8_t { A, Left, Right, X };
+
+struct PauseReply {
+    enum Code : uint32_t {
+        None, Resume, Restart, Settings, Rules, SaveGame, StateSlots, SaveSlot, LoadSlot, SaveAndExit,
+    };
+    Code code = None;
+    uint32_t slot = 0; // of SaveSlot and LoadSlot
+};
+
+struct StatusChip {
+    std::string text;
+    std::string sub_text;
+    uint32_t colour = 0xFFFFFFFF;
+    uint32_t pips = 0;
+    uint32_t filled_pips = 0;
+};
+
+// How a speaker's portrait looks: shirt, stripe, legs, hair, skin.
+using SpeakerLook = FigurePalette;
+
+struct DialogLine {
+    enum class Source : uint8_t { Intro, Say };
+    std::string text;
+    std::string speaker;
+    float clock = 0; // seconds since the line appeared
+    Source source = Source::Intro;
+    uint8_t style = 1;
+    uint8_t emotion = 0;
+    SpeakerLook palette;
+};
+
+struct StatusLine {
+    std::vector<StatusChip> chips;
+    std::string footer;
+    std::optional<DialogLine> dialog; // takes the footer's place
+};
+
+class Game {
+public:
+    virtual ~Game() = default;
+
+    // These texts never change.
+    virtual const std::string& id() const = 0;
+    virtual const std::string& title() const = 0;
+    virtual const std::string& author() const = 0;
+    virtual const std::string& subtitle() const = 0;
+    virtual const std::vector<std::string>& tags() const = 0;
+    virtual RenderEngine render_engine() const = 0;
+    virtual MusicMood music_mood() const = 0;
+    virtual const std::vector<std::string>& help_lines() const = 0;
+    virtual CameraParams camera_params() const = 0;
+
+    // Starts from the beginning and bakes the world into the context.
+    virtual void reset(RenderContext& context) = 0;
+    virtual void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) = 0;
+    virtual void render(RenderContext& context) = 0;
+
+    virtual StatusLine status_line() const = 0;
+    virtual std::optional<std::string> debug_state() const = 0;
+    virtual Outcome outcome() const = 0;
+    // 2: the game takes SELECT itself; else SELECT opens the shell's menu.
+    virtual uint8_t select_owner() const = 0;
+    // False: the shell takes Y to switch the music.
+    virtual bool uses_y_button() const = 0;
+    virtual PauseMenu pause_items() const = 0;
+    virtual PauseReply pause_action(std::string_view id, PauseInput input, RenderContext& context, Synth& synth) = 0;
+
+    virtual bool has_save_game() const { return false; }
+    virtual bool has_state_slots() const { return false; }
+    virtual uint32_t save_schema() const { return 1; }
+    virtual std::string save_label() const = 0;
+    virtual std::string slot_label() const = 0;
+    virtual void write_save(std::string&) const {}
+    virtual SaveResult<> read_save(LoadedSave&, RenderContext&) { return {}; }
+    virtual void write_slot(std::string&) const {}
+    virtual SaveResult<> read_slot(LoadedSave&, RenderContext&) { return {}; }
+};
