@@ -4,6 +4,7 @@
 #include "app/carts/carts.h"
 #include "engine/base/file.h"
 #include "engine/game/game.h"
+#include "engine/record/record.h"
 
 #include <memory>
 #include <optional>

@@ -46,9 +46,6 @@ struct LibraryBars {
 
 namespace ui {
 
-// By RenderEngine.
-inline constexpr std::array<std::string_view, 4> ENGINE_NAMES{"Dovrel", "Brolund", "Galdrin", "Hesker"};
-
 // --- The views; `seconds` since the selection changed moves a title that is too long ---
 
 // Over the live picture of the selected game; the status is a line of its own, or empty.

@@ -1,7 +1,6 @@
 #include "app/net/previews.h"
 
 #include "app/net/http.h"
-#include "app/shell/card_images.h"
 #include "engine/base/file.h"
 #include "engine/base/process.h"
 #include "engine/base/text.h"
@@ -66,7 +65,7 @@ Result<> download(const std::string& url, const fs::path& target) {
 std::optional<CardImages> fetch(const PreviewRequest& request) {
     if (!request.local_name.empty()) {
         const std::optional<Canvas> preview = load_cached_preview(request.local_name);
-        return preview ? std::optional(app::card_images_from_frame(*preview)) : std::nullopt;
+        return preview ? std::optional(card_images_from_frame(*preview)) : std::nullopt;
     }
     if (!is_shared_id(request.id) || !request.server.starts_with("https://")) return std::nullopt;
 
@@ -103,7 +102,7 @@ std::optional<Canvas> load_cached_preview(std::string_view name) {
 std::optional<CardImages> decode_preview(std::string_view png) {
     const Result<DecodedImage> image = png::decode(png);
     if (!image || image->width == 0 || image->height == 0) return std::nullopt;
-    return app::card_images_from_frame(frame_of(*image));
+    return card_images_from_frame(frame_of(*image));
 }
 
 std::vector<uint32_t> downscale_box(std::span<const uint32_t> pixels, uint32_t source_width, uint32_t source_height,
@@ -129,6 +128,14 @@ std::vector<uint32_t> downscale_box(std::span<const uint32_t> pixels, uint32_t s
         }
     }
     return scaled;
+}
+
+CardImages card_images_from_frame(const Canvas& frame) {
+    const std::span<const uint32_t> pixels(frame.data(), Canvas::size());
+    const auto shrink = [&](uint32_t width, uint32_t height) {
+        return previews::downscale_box(pixels, FRAME_WIDTH, FRAME_HEIGHT, width, height);
+    };
+    return {shrink(LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT), shrink(SMALL_CARD_WIDTH, SMALL_CARD_HEIGHT)};
 }
 
 } // namespace previews

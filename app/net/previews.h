@@ -38,6 +38,7 @@ void fetch_preview_worker(PreviewRequest request, Sender<PreviewReply> reply) no
 
 // A preview that comes with the program.
 std::optional<Canvas> load_cached_preview(std::string_view name);
+CardImages card_images_from_frame(const Canvas& frame);
 // From the bytes of a PNG file of any size.
 std::optional<CardImages> decode_preview(std::string_view png);
 // Each target pixel is the average of the source pixels that it covers.

@@ -46,6 +46,13 @@ struct PairedDevice {
     uint64_t paired = 0; // when, as the server counts
 };
 
+// An earlier version of a creation.
+struct CloudVersion {
+    uint32_t n = 0;
+    std::string title;
+    uint64_t age_s = 0; // seconds
+};
+
 // --- Messages ---
 
 namespace reply {

@@ -39,15 +39,7 @@ std::optional<CardImages> load_card_images(const fs::path& data, std::string_vie
     if (auto large = load_thumbnail(thumb_path(data, id))) return with_small_picture(std::move(*large));
     const std::optional<Canvas> preview = previews::load_cached_preview(id);
     if (!preview) return std::nullopt;
-    return card_images_from_frame(*preview);
-}
-
-CardImages card_images_from_frame(const Canvas& frame) {
-    const std::span<const uint32_t> pixels(frame.data(), Canvas::size());
-    const auto shrink = [&](uint32_t width, uint32_t height) {
-        return previews::downscale_box(pixels, FRAME_WIDTH, FRAME_HEIGHT, width, height);
-    };
-    return {shrink(LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT), shrink(SMALL_CARD_WIDTH, SMALL_CARD_HEIGHT)};
+    return previews::card_images_from_frame(*preview);
 }
 
 void save_card_thumbnail(const CardImages& images, const fs::path& data, std::string_view id) {

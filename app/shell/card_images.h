@@ -14,7 +14,6 @@ namespace app {
 file::fs::path thumb_path(const file::fs::path& data, std::string_view id);
 // From the stored picture, else from the program's preview of that name.
 std::optional<CardImages> load_card_images(const file::fs::path& data, std::string_view id);
-CardImages card_images_from_frame(const Canvas& frame);
 void save_card_thumbnail(const CardImages& images, const file::fs::path& data, std::string_view id);
 
 // Of the games whose cards are seen, the first that nobody has looked up.

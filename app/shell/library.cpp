@@ -203,7 +203,7 @@ std::vector<LibraryCard> make_cards(const App& app) {
         const auto in = [&](const std::vector<std::string>& ids) { return std::ranges::count(ids, game.id()) > 0; };
         cards.push_back({.title = game.title(),
                          .author = game.author(),
-                         .badge = ui::ENGINE_NAMES[static_cast<size_t>(game.render_engine())],
+                         .badge = ENGINE_NAMES[static_cast<size_t>(game.render_engine())],
                          .starred = in(app.favourites),
                          .marked = library.delete_marks && in(*library.delete_marks)});
     }
@@ -266,7 +266,7 @@ void draw_view(App& app) {
 } // namespace
 
 void keep_card_picture(App& app, const Game& game, const Canvas& frame) {
-    CardImages images = card_images_from_frame(frame);
+    CardImages images = previews::card_images_from_frame(frame);
     save_card_thumbnail(images, app.data, game.id());
     app.card_images[game.id()] = std::move(images);
 }

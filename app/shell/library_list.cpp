@@ -62,7 +62,7 @@ std::vector<std::string> tags_of_catalogue(const catalogue::Games& games) {
 
 // --- Filters ---
 
-std::string_view engine_name(const Game& game) { return ui::ENGINE_NAMES[static_cast<size_t>(game.render_engine())]; }
+std::string_view engine_name(const Game& game) { return ENGINE_NAMES[static_cast<size_t>(game.render_engine())]; }
 
 bool matches_word(std::string_view word, std::string_view haystack, const std::vector<std::string>& tags) {
     if (!word.starts_with('#')) return haystack.contains(word);
@@ -184,7 +184,7 @@ std::string strip_control_hints(std::string_view text) {
 void cycle_library_option(LibraryFilter& filter, LibraryOption option, int step, const catalogue::Games& games) {
     switch (option) {
     case LibraryOption::Engine:
-        filter.engine = static_cast<uint32_t>(wrapped(filter.engine, step, ui::ENGINE_NAMES.size() + 1));
+        filter.engine = static_cast<uint32_t>(wrapped(filter.engine, step, ENGINE_NAMES.size() + 1));
         break;
     case LibraryOption::Tag: cycle_tag(filter, step, games); break;
     case LibraryOption::StarredOnly: filter.starred_only = !filter.starred_only; break;

@@ -105,7 +105,7 @@ struct FilterRow {
 
 std::array<FilterRow, FILTER_ROWS> filter_rows(const LibraryFilter& filter) {
     return {{
-        {"Art style", std::string(filter.engine == 0 ? "All" : ui::ENGINE_NAMES[filter.engine - 1])},
+        {"Art style", std::string(filter.engine == 0 ? "All" : ENGINE_NAMES[filter.engine - 1])},
         {"Tag", filter.tag.value_or("All")},
         {"Only starred", filter.starred_only ? "On" : "Off"},
         {"Sort", filter.a_to_z ? "A-Z" : "Menu order"},

@@ -18,7 +18,7 @@ void draw_title(Canvas& canvas, const ZumletViewer& viewer, const CartRecord& lo
     const std::string title =
         text::format("<  ZUMLET {}/{} · {}  >", viewer.selected + 1, viewer.loops.size(), loop.title);
     ui::draw_bold_text(canvas, ui::centred(0, FRAME_WIDTH, title), 12, title, ui::INK);
-    std::string credit(ui::ENGINE_NAMES[static_cast<size_t>(loop.engine)]);
+    std::string credit(ENGINE_NAMES[static_cast<size_t>(loop.engine)]);
     if (!loop.author.empty()) text::append(credit, " · {}", loop.author);
     ui::draw_centred_text(canvas, 0, FRAME_WIDTH, 25, credit, ui::GREY);
 }

@@ -56,18 +56,6 @@ std::optional<std::string> play_link(std::string_view id);
 
 namespace app {
 
-// The loops that travel inside the program (carts::ZUMLETS), and the codes under which the share server plays them.
-struct LoopCode {
-    std::string_view id;
-    std::string_view code;
-};
-inline constexpr std::array<LoopCode, 4> BUILTIN_LOOP_CODES{{
-    {"lantern-quay", "lq7m2xpa"},
-    {"rain-terrace", "rt4k9wde"},
-    {"meadow-mill", "mm3v8huc"},
-    {"night-tram", "nt6b5yso"},
-}};
-
 // Saves a file of the Studio into the "out" folder and tells the host. Failures are silent.
 void write_export_file(ZumletViewer& viewer, std::string_view bytes, std::string_view name,
                        std::string_view mime_type);

@@ -1,6 +1,7 @@
 // What several screens, the keyboard and the server's replies do to the Studio.
 #pragma once
 
+#include "app/studio/editor/editor.h"
 #include "app/studio/state.h"
 
 #include <span>
@@ -43,10 +44,6 @@ void follow_library_selection(StudioState& studio);
 // The entries that its view shows now.
 std::span<const CartSummary> shown_library_entries(const StudioState& studio);
 CartSummary* find_library_entry(StudioState& studio, std::string_view id);
-// A cursor that points past a list goes to the last entry.
-constexpr void fit_cursor(uint32_t& cursor, size_t count) {
-    if (cursor >= count) cursor = count == 0 ? 0 : static_cast<uint32_t>(count - 1);
-}
 
 // --- Making (screen_jobs.cpp) ---
 
@@ -64,4 +61,20 @@ enum class PostAction : uint8_t { None, Close, Share };
 // Once per frame of the share post: takes over what it left, then closes it or counts the share.
 void share_post_action(StudioState& studio, PostAction action, Synth& synth);
 
+// --- Editor (editor_actions.cpp) ---
+
+StudioExit run_editor_action(StudioState& studio, EditorAction action, Synth& synth);
+// The open creation as a game under its file's id; none when it doesn't load.
+std::optional<CartRecord> editor_cart_record(const StudioState& studio);
+
 } // namespace studio
+
+namespace editor {
+
+// --- screen_editor.cpp ---
+EditorAction back(EditorState& state); // B
+// For a pointer: the row at a place of the frame, and a tap on it.
+std::optional<uint32_t> hit_test(const EditorState& state, int x, int y);
+EditorAction tap(EditorState& state, uint32_t row);
+
+} // namespace editor

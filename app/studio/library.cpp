@@ -1,8 +1,8 @@
 #include "app/studio/library.h"
 
+#include "app/carts/carts.h"
 #include "app/carts/catalogue.h"
 #include "app/menus/loading_screen.h"
-#include "app/shell/zumlet_viewer.h"
 #include "app/studio/actions.h"
 #include "engine/cart/read/load.h"
 #include "engine/record/fields.h"

@@ -2,6 +2,7 @@
 #include "app/studio/actions.h"
 #include "app/studio/editor/editor.h"
 #include "app/studio/screen_frame.h"
+#include "app/studio/screens.h"
 #include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "engine/ui/buttons.h"

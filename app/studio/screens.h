@@ -41,3 +41,11 @@ void draw_share_post(const StudioState& studio, Canvas& canvas);
 void draw_credit_shop(const StudioState& studio, Canvas& canvas);
 
 } // namespace studio
+
+namespace editor {
+
+// --- screen_editor.cpp ---
+std::string screen_title(const StudioState& studio);
+void draw_editor(const StudioState& studio, Canvas& canvas);
+
+} // namespace editor

@@ -1,6 +1,7 @@
 // Earlier versions of a creation, which the share server keeps beside its cloud draft.
 #pragma once
 
+#include "app/net/reply.h"
 #include "app/net/server.h"
 
 #include <cstdint>
@@ -9,12 +10,6 @@
 #include <vector>
 
 struct StudioState;
-
-struct CloudVersion {
-    uint32_t n = 0;
-    std::string title;
-    uint64_t age_s = 0; // seconds
-};
 
 using VersionsReply = Result<std::vector<CloudVersion>>;
 using VersionReply = Result<std::string>; // the version's cart

@@ -3,7 +3,6 @@
 #include "engine/arch/furniture.h"
 #include "engine/arch/town_random.h"
 #include "engine/base/text.h"
-#include "engine/cart/read/entities.h"
 
 #include <algorithm>
 #include <cmath>

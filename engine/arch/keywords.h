@@ -6,6 +6,8 @@
 
 #include <string_view>
 
+class JsonValue;
+
 namespace arch {
 
 ArchStyle style_from_keyword(std::string_view word);

@@ -1,4 +1,4 @@
-#include "engine/record/world_plan.h"
+#include "engine/arch/town.h"
 
 #include "engine/arch/keywords.h"
 #include "engine/arch/presets.h"

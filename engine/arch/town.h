@@ -5,6 +5,8 @@
 #include "engine/arch/spatial.h"
 #include "engine/record/record.h"
 
+class JsonValue;
+
 // What the cart reader adds to the cart.
 struct TownResult {
     std::vector<CartProp> props;
@@ -45,6 +47,10 @@ struct DecorAnchor {
 enum class FacadeTile : uint8_t { corner, wall, arch, wall_alt, pier, door, gap };
 
 namespace arch {
+
+// The plan of a cart's "world" object, complete whatever it holds; none for any other value. The arena's half extents
+// bound it.
+std::optional<WorldPlan> read_world_plan(const JsonValue& world, float half_w, float half_h);
 
 // The cart has been read but for its town. Its props, entities and the player's start are places to keep clear, and
 // the record is the pattern of the interiors.

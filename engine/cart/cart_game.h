@@ -73,7 +73,10 @@ public:
     // --- Stages (play/restart.cpp) ---
     // Starts the stage in `record` afresh. Only the step to the next stage keeps the lives.
     void restart(bool keep_lives);
+    // Compiles the record's script and runs its start in place of the script before it.
+    void start_script();
     void set_script_error(std::string_view error);
+    void place_unit(uint32_t actor); // tactics::place_unit, which the stage below it needs
 
     // One step of a scene that plays by itself, drawn: exports and previews (play/ambient.cpp).
     void advance_and_render(RenderContext& context, float dt);
@@ -188,8 +191,5 @@ namespace cart {
 Result<std::unique_ptr<CartGame>> game_from_json(std::string_view text);
 // What is wrong with the scene of a cart or Zumlet, if anything.
 std::optional<std::string> trial_bake(std::string_view text);
-void walk_step(WalkAnim& walk, float dt, float vx, float vz, float reference_speed);
-// Half the footprint of a prop along x and along its depth.
-std::array<float, 2> object_half_extents(const CartProp& prop);
 
 } // namespace cart

@@ -2,9 +2,10 @@
 // and (when there is a save) read_save, and then calls update and render once for each frame.
 #pragma once
 
+#include "engine/figure/outfit.h"
 #include "engine/game/buttons.h"
 #include "engine/game/snapshot.h"
-#include "engine/record/record.h"
+#include "engine/render/engines.h"
 #include "engine/render/render_context.h"
 #include "engine/synth/synth.h"
 

@@ -12,6 +12,7 @@
 #include "engine/record/terrain.h"
 #include "engine/record/world_plan.h"
 #include "engine/render/colour.h"
+#include "engine/render/engines.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
 #include "engine/scene/spec.h"
@@ -28,7 +29,6 @@
 
 // --- Arena, board and rules ---
 
-enum class RenderEngine : uint8_t { context = 0, stack = 1, core = 2, voxel = 3 };
 enum class GroundKind : uint8_t { grass, stone, sand, snow, wood, dirt, checker, tile };
 
 // The playing field, centred on the world's origin.
@@ -136,6 +136,15 @@ enum class EntityLook : uint8_t {
 };
 enum class MoveKind : uint8_t { still, wander, chase, flee, patrol, orbit, bounce, flank, charge, hop, shoot };
 enum class AnimStyle : uint8_t { normal, bounce, floating, sway };
+
+namespace cart {
+
+// What people who aren't the player look like unless the cart says otherwise.
+inline constexpr FigurePalette PEOPLE_PALETTE{
+    .shirt = {150, 112, 168}, .stripe = {236, 226, 206}, .legs = {74, 68, 80}, .hair = {226, 222, 214},
+    .skin = {216, 168, 132}};
+
+} // namespace cart
 
 struct CartPlayer {
     PlayerAction action = PlayerAction::none;
@@ -299,4 +308,9 @@ struct CartRecord {
     bool persistent = false;
 
     bool is_sky_orchard() const { return custom_biome == "sky_orchard"; }
+
+    // The texture of a player's or entity's `skin`; none for 0.
+    std::shared_ptr<const SkinTexture> skin_at(uint8_t number) const {
+        return number >= 1 && number <= skins.size() ? skins[number - 1U] : nullptr;
+    }
 };

@@ -189,13 +189,3 @@ struct WorldPlan {
     std::vector<WheatField> wheat_fields;
     std::vector<Forest> forests;
 };
-
-class JsonValue;
-
-namespace arch {
-
-// The plan of a cart's "world" object, complete whatever it holds; none for any other value. The arena's half extents
-// bound it.
-std::optional<WorldPlan> read_world_plan(const JsonValue& world, float half_w, float half_h);
-
-} // namespace arch

@@ -6,6 +6,7 @@
 #include "engine/base/vec.h"
 #include "engine/render/canvas.h"
 #include "engine/render/colour.h"
+#include "engine/render/engines.h"
 #include "engine/voxel_engine/view_cache.h"
 
 #include <array>
@@ -28,7 +29,6 @@ struct VoxelVolume; // engine/voxel_engine/voxel_engine.h
 
 // Dovrel draws into the render context and has no world target.
 enum class SceneEngine : uint8_t { Dovrel, Brolund, Galdrin, Hesker };
-inline constexpr std::array<std::string_view, 4> ENGINE_NAMES = {"Dovrel", "Brolund", "Galdrin", "Hesker"};
 
 struct EffectLight {
     int32_t x = 0; // on the screen

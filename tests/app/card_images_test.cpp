@@ -22,7 +22,7 @@ TEST_F(CardPictures, AreKeptOnTheDevice) {
 
     Canvas frame(0xFF102030);
     std::fill(frame.begin(), frame.begin() + FRAME_PIXELS / 2, 0xFF405060);
-    const CardImages images = app::card_images_from_frame(frame);
+    const CardImages images = previews::card_images_from_frame(frame);
     ASSERT_EQ(images.large.size(), size_t{LARGE_CARD_WIDTH} * LARGE_CARD_HEIGHT);
     ASSERT_EQ(images.small.size(), size_t{SMALL_CARD_WIDTH} * SMALL_CARD_HEIGHT);
     app::save_card_thumbnail(images, data, "toy");

@@ -1,3 +1,4 @@
+#include "app/studio/actions.h"
 #include "app/studio/editor/editor.h"
 #include "engine/synth/synth.h"
 #include "tests/app/creator_fixture.h"

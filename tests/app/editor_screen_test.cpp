@@ -1,4 +1,6 @@
+#include "app/studio/actions.h"
 #include "app/studio/editor/editor.h"
+#include "app/studio/screens.h"
 #include "app/studio/state.h"
 #include "engine/base/text.h"
 #include "engine/ui/colours.h"

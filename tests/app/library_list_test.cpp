@@ -45,7 +45,7 @@ TEST_F(LibraryList, FiltersAndSorts) {
     EXPECT_EQ(search("#rac"), (Indices{0, 2}));
     EXPECT_EQ(search("#ace"), Indices{});
     EXPECT_EQ(search("#"), (Indices{0, 1, 2})); // whatever has a tag
-    EXPECT_EQ(search(text::lower(ui::ENGINE_NAMES[static_cast<size_t>(RenderEngine::voxel)])), (Indices{1, 2}));
+    EXPECT_EQ(search(text::lower(ENGINE_NAMES[static_cast<size_t>(RenderEngine::voxel)])), (Indices{1, 2}));
 
     filter = {};
     filter.a_to_z = true;

@@ -1,4 +1,4 @@
-#include "engine/record/world_plan.h"
+#include "engine/arch/town.h"
 
 #include "engine/codec/json.h"
 

@@ -3,6 +3,7 @@
 #include "engine/cart/read/load.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/roguelike/waves.h"
 
 #include <gtest/gtest.h>
 

@@ -4,6 +4,7 @@
 #include "engine/cart/roguelike/draw.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/roguelike/waves.h"
 #include "engine/render/render_context.h"
 #include "engine/ui/font.h"
 

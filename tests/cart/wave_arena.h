@@ -5,6 +5,7 @@
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/read/load.h"
+#include "engine/cart/roguelike/waves.h"
 
 #include <gtest/gtest.h>
 

@@ -4,8 +4,8 @@
 // A button changes the editor's state and gives an EditorAction, which the Studio then carries out.
 #pragma once
 
+#include "app/net/reply.h"
 #include "app/studio/editor/json_path.h"
-#include "app/studio/versions.h"
 #include "engine/render/canvas.h"
 #include "engine/render/colour.h"
 #include "engine/scene/remix.h"
@@ -148,6 +148,15 @@ struct EditorAction {
     uint32_t version = 0;
 };
 
+namespace studio {
+
+// A cursor that points past a list goes to the last entry.
+constexpr void fit_cursor(uint32_t& cursor, size_t count) {
+    if (cursor >= count) cursor = count == 0 ? 0 : static_cast<uint32_t>(count - 1);
+}
+
+} // namespace studio
+
 namespace editor {
 
 // --- rows.cpp ---
@@ -188,14 +197,6 @@ EditorAction activate_note_row(EditorState& state, const RowAction& action);
 void commit_note(EditorState& state, std::string_view target, std::string_view typed);
 std::string compose_change_request(std::span<const ChangeNote> notes);
 
-// --- screen.cpp ---
-std::string screen_title(const StudioState& studio);
-void draw_editor(const StudioState& studio, Canvas& canvas);
-EditorAction back(EditorState& state); // B
-// For a pointer: the row at a place of the frame, and a tap on it.
-std::optional<uint32_t> hit_test(const EditorState& state, int x, int y);
-EditorAction tap(EditorState& state, uint32_t row);
-
 // --- pictures.cpp ---
 // Makes at most one of the pictures that the section shows.
 void refresh_pictures(EditorState& state);
@@ -204,12 +205,3 @@ std::vector<uint32_t> piece_preview(const JsonValue& cart, uint32_t engine, cons
 std::vector<uint32_t> downscale(const Canvas& frame, int width, int height);
 
 } // namespace editor
-
-namespace studio {
-
-// --- actions.cpp ---
-StudioExit run_editor_action(StudioState& studio, EditorAction action, Synth& synth);
-// The open creation as a game under its file's id; none when it doesn't load.
-std::optional<CartRecord> editor_cart_record(const StudioState& studio);
-
-} // namespace studio

@@ -1,5 +1,4 @@
 // Changes that the player notes part by part, and then sends to the AI as one request.
-#include "app/studio/actions.h"
 #include "app/studio/editor/editor.h"
 
 #include "engine/base/text.h"

@@ -3,7 +3,7 @@
 #include "engine/cart/core/looks.h"
 #include "engine/cart/core/skins.h"
 #include "engine/cart/core/tint.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include <algorithm>
 #include <array>

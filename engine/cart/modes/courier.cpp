@@ -4,7 +4,7 @@
 #include "engine/base/text.h"
 #include "engine/base/vec.h"
 #include "engine/cart/modes/tables.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include <algorithm>
 #include <cmath>

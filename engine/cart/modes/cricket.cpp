@@ -4,7 +4,7 @@
 #include "engine/base/text.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/modes/tables.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include <algorithm>
 #include <array>
@@ -65,7 +65,7 @@ void pace(Actor& cat, CartGame& game, float dt) {
     const float before = cat.x;
     const float way = cat.dir_x == 0 ? 0 : std::copysign(0.95F * dt, cat.dir_x);
     cat.x = num::clamp(cat.x + way, cat.home_x - 1.6F, cat.home_x + 1.6F);
-    cart::step_walk(cat, dt, {(cat.x - before) / std::fmax(dt, 0.001F), 0}, 1.3F);
+    cart::walk_step(cat, dt, {(cat.x - before) / std::fmax(dt, 0.001F), 0}, 1.3F);
 }
 
 void stroll(Actor& dog, CartGame& game, float dt) {
@@ -84,7 +84,7 @@ void stroll(Actor& dog, CartGame& game, float dt) {
     const float edge = std::fmax(game.record.arena.half_w - 2.5F, 0.0F);
     const float way = dog.dir_x == 0 ? 0 : std::copysign(1.8F * dt, dog.dir_x);
     dog.x = num::clamp(dog.x + way, -edge, edge);
-    cart::step_walk(dog, dt, {(dog.x - before) / std::fmax(dt, 0.001F), 0}, 2);
+    cart::walk_step(dog, dt, {(dog.x - before) / std::fmax(dt, 0.001F), 0}, 2);
 }
 
 void update_actors(CartGame& game, float dt) {

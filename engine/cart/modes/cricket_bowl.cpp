@@ -4,7 +4,7 @@
 #include "engine/base/text.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/modes/tables.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,7 +37,7 @@ void take_places(CricketStep& step) {
         const float before = bowler->z;
         bowler->x = match.bowl_x;
         bowler->z = toward(bowler->z, match.bowl_z - RUN_UP, 4 * step.dt);
-        cart::step_walk(*bowler, step.dt, {0, (bowler->z - before) / std::fmax(step.dt, 0.001F)}, CRICKET_PACE);
+        cart::walk_step(*bowler, step.dt, {0, (bowler->z - before) / std::fmax(step.dt, 0.001F)}, CRICKET_PACE);
     }
 }
 
@@ -96,7 +96,7 @@ void run_in(CricketStep& step) {
     if (Actor* bowler = find_bowler(step.game)) {
         bowler->z = match.bowl_z - RUN_UP * (1 - match.run_up);
         if (bowler->countdown <= 0) bowler->countdown = 0.65F;
-        cart::step_walk(*bowler, step.dt, {0, 6}, CRICKET_PACE);
+        cart::walk_step(*bowler, step.dt, {0, 6}, CRICKET_PACE);
         bowler->look_angle = 1.57F;
     }
     if (match.run_up < 1) return;
@@ -145,7 +145,7 @@ void fly_delivery(CricketStep& step) {
     CricketMatch& match = step.match();
     Actor& ball = step.ball;
     if (match.run_up < 1) return run_in(step);
-    if (Actor* bowler = find_bowler(game)) cart::step_walk(*bowler, step.dt, {}, CRICKET_PACE);
+    if (Actor* bowler = find_bowler(game)) cart::walk_step(*bowler, step.dt, {}, CRICKET_PACE);
 
     const float flight = std::fmax(ball.wander_timer, 0.1F);
     ball.ball_progress += step.dt / flight;

@@ -1,7 +1,7 @@
 #include "engine/cart/modes/modes.h"
 
 #include "engine/cart/modes/rooms.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include <algorithm>
 #include <cmath>

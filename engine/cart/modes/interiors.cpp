@@ -1,7 +1,7 @@
 #include "engine/cart/modes/modes.h"
 
 #include "engine/cart/modes/rooms.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include <cmath>
 
@@ -82,6 +82,17 @@ void draw_room_sign(const CartGame& game, RenderContext& context) {
         if (length(Vec2{prop.x - game.player_x, prop.y - game.player_z}) >= 3) continue;
         draw_word_at(context, sign_of(game, prop), SIGN_COLOUR, {prop.x, prop.y, 2.7F}, -14, -10);
     }
+}
+
+void set_up_rooms(CartGame& game) {
+    const size_t rooms = game.record.interiors.size();
+    InteriorState state;
+    state.outside_return_x = game.record.player.x;
+    state.outside_return_z = game.record.player.y;
+    state.room_removed_lists.resize(rooms);
+    state.room_snuffed_lists.resize(rooms);
+    state.room_rule_timers.resize(rooms);
+    game.interior_state = std::move(state);
 }
 
 } // namespace modes

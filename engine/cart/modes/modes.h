@@ -1,4 +1,4 @@
-// The arcade modes of a cart: waves of foes, canal courier, rooms, heist, street cricket. CartGame::update calls one of
+// The arcade modes of a cart: canal courier, rooms, heist, street cricket. CartGame::update calls one of
 // them each playing frame; the picture of the frame ends with their displays.
 //
 // What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
@@ -15,12 +15,6 @@ namespace modes {
 // The id of the built-in cricket cart, which has a few things of its own.
 inline constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
 
-// --- Waves (waves.cpp, wave_spawn.cpp) ---
-void update_wave_mode(CartGame& game, Synth& synth, float dt); // may restart
-void fire_survivor_volley(CartGame& game, Synth& synth, float angle);
-void damage_enemy(CartGame& game, uint32_t actor, Synth& synth); // may restart
-void draw_wave_upgrade_choice(const CartGame& game, Canvas& canvas);
-
 // --- Boat delivery (courier.cpp, courier_hud.cpp) ---
 void update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
                           float camera_sin); // may restart
@@ -33,6 +27,8 @@ void draw_courier_hud(const CartGame& game, RenderContext& context);
 // --- Rooms (interiors.cpp) ---
 // Replaces the record and the actors when a door is used, and asks for a new bake.
 void update_interiors(CartGame& game, Synth& synth, float dt);
+// Forgets what happened in the rooms.
+void set_up_rooms(CartGame& game);
 void draw_room_sign(const CartGame& game, RenderContext& context);
 
 // --- Stealth heist (heist.cpp) ---

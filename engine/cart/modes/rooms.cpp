@@ -2,7 +2,7 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/modes/modes.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/render/math.h"
 #include "engine/ui/font.h"
 

@@ -205,14 +205,14 @@ void move(Step& step, Vec2 direction) {
     const Vec2 velocity = Vec2{moved.x - actor.x, moved.z - actor.z} * (1 / std::fmax(step.dt, 0.0001F));
     actor.x = moved.x;
     actor.z = moved.z;
-    step_walk(actor, step.dt, velocity, std::fmax(step.speed, 1.0F));
+    walk_step(actor, step.dt, velocity, std::fmax(step.speed, 1.0F));
     actor.facing = std::atan2(direction.y, direction.x);
     if (step.entity.role == EntityRole::npc && actor.y > 1.5F) return;
     actor.y += (ground_height(step.game, actor.x, actor.z) - actor.y) * std::fmin(16 * step.dt, 1.0F);
 }
 
 void stand_still(Step& step) {
-    step_walk(step.actor, step.dt, {}, 1);
+    walk_step(step.actor, step.dt, {}, 1);
     if (step.entity.role != EntityRole::npc) return;
     step.actor.facing = std::atan2(step.to_player.y, step.to_player.x);
     step.actor.look_angle += wrap_angle(step.actor.facing - step.actor.look_angle) * std::fmin(5 * step.dt, 1.0F);
@@ -351,14 +351,6 @@ void live(Step& step, uint32_t index) {
 }
 
 } // namespace
-
-void step_walk(Actor& actor, float dt, Vec2 velocity, float reference) {
-    WalkAnim walk{actor.walk_phase, actor.walk_blend, actor.look_angle};
-    walk_step(walk, dt, velocity.x, velocity.y, reference);
-    actor.walk_phase = walk.phase;
-    actor.walk_blend = walk.blend;
-    actor.look_angle = walk.heading;
-}
 
 void update_actors(CartGame& game, const Buttons&, Synth& synth, float dt) {
     const uint32_t restarts = game.restarts;

@@ -59,7 +59,7 @@ void stroll(CartGame& game, Actor& actor, float dt) {
     const float speed = num::clamp(entity.speed, 0.4F, 3.0F);
     const Vec2 direction = stroll_direction(game, actor, entity, speed, dt);
     const float size = length(direction);
-    if (!(size > 0.01F)) return cart::step_walk(actor, dt, {}, speed);
+    if (!(size > 0.01F)) return cart::walk_step(actor, dt, {}, speed);
 
     const Vec2 step = direction * (speed * dt / size);
     const cart::Moved moved =
@@ -74,7 +74,7 @@ void stroll(CartGame& game, Actor& actor, float dt) {
     if (actor.y < 1.2F) actor.y = cart::ground_height(game, actor.x, actor.z); // not from a roof
     const float turn = wrap_angle(std::atan2(direction.y, direction.x) - actor.facing);
     actor.facing += turn * std::fmin(8 * dt, 1.0F);
-    cart::step_walk(actor, dt, velocity, speed);
+    cart::walk_step(actor, dt, velocity, speed);
 }
 
 // --- The view ---
@@ -134,10 +134,10 @@ void move_plain_view(CartGame& game, RenderContext& context, CameraMotion motion
     const Vec3 focus{at.x, at.y, cart::ground_height(game, at.x, at.y)};
     if (game.world_canvas) {
         game.world_canvas->refresh_style(context.clear_colour);
-        game.scroll = cart::window_at(context, game.world_canvas->width, game.world_canvas->height, focus);
+        game.scroll = cart_render::window_at(context, game.world_canvas->width, game.world_canvas->height, focus);
     }
     if (game.tile_cache) {
-        game.scroll = cart::window_at(context, game.tile_cache->width, game.tile_cache->height, focus);
+        game.scroll = cart_render::window_at(context, game.tile_cache->width, game.tile_cache->height, focus);
         game.tile_cache->prepare_view(context, num::round_to_i32(game.scroll[0]), num::round_to_i32(game.scroll[1]));
     }
 }
@@ -169,13 +169,3 @@ void CartGame::advance_and_render(RenderContext& context, float dt) {
     }
     move_plain_view(*this, context, motion, angle);
 }
-
-namespace cart {
-
-void draw_script_error_banner(Canvas& canvas, std::string_view message) {
-    ui::fill_rect_plain(canvas, 12, 125, 336, 24, colour::rgb(52, 30, 36));
-    const std::string line = text::format("Lua: {}", text::first_chars(message, 45));
-    font::draw_text(canvas, 19, 133, line, colour::rgb(186, 237, 255), 0xFFFFFFFF);
-}
-
-} // namespace cart

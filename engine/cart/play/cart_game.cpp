@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr float FULL_TURN = 2 * math::PI;
-
 std::vector<CartRecord> stages_of(CartRecord& record) {
     std::vector<CartRecord> levels = std::move(record.levels);
     record.levels.clear();
@@ -102,47 +100,6 @@ std::optional<std::string> trial_bake(std::string_view text) {
     Result<> baked = scene::bake(*scene, context, true);
     if (!baked) return std::move(baked).error();
     return std::nullopt;
-}
-
-void walk_step(WalkAnim& walk, float dt, float vx, float vz, float reference_speed) {
-    const float speed = std::sqrt(vx * vx + vz * vz);
-    const float stride = speed / std::fmax(reference_speed, 0.1F) * 1.1F;
-    const float target = std::isnan(stride) ? 0 : num::clamp(stride, 0.0F, 1.0F);
-    walk.blend += (target - walk.blend) * std::fmin(12 * dt, 1.0F);
-    walk.phase = std::fmod(walk.phase + dt * speed * 2.35F, FULL_TURN);
-    if (speed > 0.05F) walk.heading += wrap_angle(std::atan2(vz, vx) - walk.heading) * std::fmin(16 * dt, 1.0F);
-}
-
-std::array<float, 2> object_half_extents(const CartProp& prop) {
-    if (is_kit_kind(prop.kind)) return {0.45F * std::fmin(prop.w, 1.0F), 0.45F * std::fmin(prop.d, 1.0F)};
-    switch (prop.kind) {
-    case PropKind::tree:
-    case PropKind::pine:
-    case PropKind::willow:
-    case PropKind::banyan:
-    case PropKind::palm: {
-        const float crown = 0.45F * num::clamp(prop.h, 0.5F, 1.4F);
-        return {crown, crown};
-    }
-    case PropKind::bush:
-    case PropKind::rock: return {0.5F * prop.w, 0.5F * prop.w};
-    case PropKind::chhatri: return {0.42F * prop.w, 0.42F * prop.d};
-    case PropKind::power_line:
-    case PropKind::wickets:
-    case PropKind::doorway:
-    case PropKind::spawn_gap:
-    case PropKind::banner:
-    case PropKind::flag:
-    case PropKind::bunting:
-    case PropKind::laundry:
-    case PropKind::wheat:
-    case PropKind::hill: return {0.1F, 0.1F};
-    case PropKind::mountain: return {0.44F * prop.w, 0.44F * prop.d};
-    case PropKind::mine: return {0.45F * prop.w, 0.35F * prop.d};
-    case PropKind::tent:
-    case PropKind::bath_pool: return {0.46F * prop.w, 0.46F * prop.d};
-    default: return {0.5F * prop.w, 0.5F * prop.d};
-    }
 }
 
 } // namespace cart

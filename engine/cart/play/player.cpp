@@ -4,6 +4,7 @@
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/roguelike/waves.h"
 
 #include <algorithm>
 #include <array>
@@ -169,22 +170,6 @@ void act(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
 }
 
 } // namespace
-
-std::array<float, 2> input_direction(const HeldButtons& held, float camera_cos, float camera_sin) {
-    const float across = static_cast<float>(held.right - held.left);
-    const float down = static_cast<float>(held.down - held.up);
-    const float size = std::hypot(across, down);
-    if (size == 0) return {0, 0};
-    const float g = across / size;
-    const float h = down / size;
-    return {g * camera_cos + h * camera_sin, h * camera_cos - g * camera_sin};
-}
-
-void talk_to(CartGame& game, const CartEntity& entity) {
-    const std::string words = entity.say.empty() ? text::format("Hi! I'm {}.", entity.name) : entity.say;
-    game.say_box = SayBox{words, entity.palette};
-    game.say_timer = 0;
-}
 
 void update_player(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
     count_down(game.hurt_timer, dt);

@@ -2,6 +2,7 @@
 
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/roguelike.h"
+#include "engine/cart/roguelike/waves.h"
 
 #include <cmath>
 

@@ -41,22 +41,6 @@ void seed_chances(CartGame& game) {
     game.rng = Random{seed == 0 ? 0x9E3779B97F4A7C15 : seed};
 }
 
-// A free spot at some distance from where the player starts; the middle when there is none.
-Vec3 random_start(CartGame& game) {
-    const CartRecord& record = game.record;
-    const float half_w = record.arena.half_w;
-    const float half_h = record.arena.half_h;
-    for (int i = 0; i < 60; ++i) {
-        const float x = (1 - half_w) + ((half_w - 1) - (1 - half_w)) * game.rng.unit();
-        const float z = (1 - half_h) + ((half_h - 1) - (1 - half_h)) * game.rng.unit();
-        if (cart::in_arena(record, x, z, 0.8F) && !cart::is_blocked(record, x, z, 0.6F) &&
-            length(Vec2{x - record.player.x, z - record.player.y}) >= 3) {
-            return {x, z, 0};
-        }
-    }
-    return {};
-}
-
 void clear_script_state(CartGame& game) {
     game.script.reset();
     game.custom_error.reset();
@@ -104,8 +88,19 @@ void CartGame::restart(bool keep_lives) {
     message = stages.size() > 1 ? text::format("Stage {}/{} · {}", stage + 1, stages.size(), goal) : goal;
 
     cart::set_up_modes(*this, keep_lives);
-    cart::start_script(*this);
+    start_script();
     if (record.custom) rebake = true;
+}
+
+void CartGame::start_script() {
+    clear_script_state(*this);
+    if (text::trim(record.script).empty()) return;
+    Result<std::unique_ptr<ScriptProgram>> program = run_script_start(*this);
+    if (program) {
+        script = std::move(*program);
+    } else {
+        set_script_error(program.error());
+    }
 }
 
 void CartGame::set_script_error(std::string_view error) {
@@ -128,70 +123,6 @@ std::string goal_text(const CartRecord& record) {
     case GoalKind::script: break;
     }
     return record.goal_text;
-}
-
-void place_player(CartGame& game) {
-    const CartPlayer& player = game.record.player;
-    game.player_x = player.x;
-    game.player_z = player.y;
-    game.player_y = ground_height(game, player.x, player.y);
-    game.player_walk = {0, 0, -math::PI / 2};
-    game.player_vx = 0;
-    game.player_vz = 0;
-    game.jump_height = 0;
-    game.jump_speed = 0;
-    game.action_buffer = 0;
-    game.swing_timer = 0;
-    game.hurt_timer = 0;
-    game.dash_timer = 0;
-    game.dash_cooldown = 0;
-    game.attack_cooldown = 0;
-}
-
-void place_actors(CartGame& game) {
-    for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
-        const CartEntity& entity = game.record.entities[i];
-        for (uint32_t j = 0; j < entity.count; ++j) {
-            const Vec3 spot = j < entity.positions.size() ? entity.positions[j] : random_start(game);
-            const float height = std::fmax(ground_height(game, spot.x, spot.y), spot.z);
-            game.actors.push_back(make_actor(game, i, spot.x, spot.y, height));
-        }
-    }
-}
-
-void start_script(CartGame& game) {
-    clear_script_state(game);
-    if (text::trim(game.record.script).empty()) return;
-    Result<std::unique_ptr<ScriptProgram>> program = run_script_start(game);
-    if (program) {
-        game.script = std::move(*program);
-    } else {
-        game.set_script_error(program.error());
-    }
-}
-
-Actor make_actor(CartGame& game, uint32_t entity, float x, float z, float height) {
-    const float angle = 6.283F * game.rng.unit();
-    const float kind_timer = 0.6F + 1.6F * game.rng.unit();
-    const float wander_timer = 0.5F + 1.5F * game.rng.unit();
-    return {
-        .entity = entity,
-        .alive = game.record.entities.at(entity).role != EntityRole::ball,
-        .x = x,
-        .z = z,
-        .y = height,
-        .home_x = x,
-        .home_z = z,
-        .target_x = x,
-        .target_z = z,
-        .dir_x = std::cos(angle),
-        .dir_z = std::sin(angle),
-        .phase_angle = angle,
-        .facing = angle,
-        .look_angle = angle,
-        .kind_timer = kind_timer,
-        .wander_timer = wander_timer,
-    };
 }
 
 } // namespace cart

@@ -4,7 +4,6 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/script_names.h"
-#include "engine/cart/view/view.h"
 #include "engine/scene/verb_names.h"
 
 #include <algorithm>
@@ -126,7 +125,7 @@ Answer spawn(Host& host, const Args& args) {
         game.actors.emplace_back();
     }
     game.actors[slot] = cart::make_actor(game, *entity, x, z, cart::ground_height(game, x, z));
-    if (game.tactics) cart::place_tactics_unit(game, static_cast<uint32_t>(slot));
+    if (game.tactics) game.place_unit(static_cast<uint32_t>(slot));
     return ScriptValue(slot);
 }
 

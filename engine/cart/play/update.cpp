@@ -6,6 +6,7 @@
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/play/run_menus.h"
 #include "engine/cart/play/script_host.h"
+#include "engine/cart/roguelike/waves.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/tactics/tactics.h"
@@ -28,41 +29,8 @@ void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
 
 // --- Camera ---
 
-// Keeps a struck ball near the middle of the screen.
-Vec3 follow_ball(const CartGame& game, const RenderContext& context, Vec3 focus) {
-    const auto ball = std::ranges::find_if(game.actors, [&](const Actor& actor) {
-        return game.record.entities[actor.entity].role == EntityRole::ball;
-    });
-    if (ball == game.actors.end()) return focus;
-    const Vec3 way{ball->x - focus.x, ball->z - focus.y, ball->y};
-    const float sx = (way.x * context.yaw_cos - way.y * context.yaw_sin) * 10;
-    const float sy =
-        (context.elev_sin * (way.y * context.yaw_cos + way.x * context.yaw_sin) - way.z * context.elev_cos) * 10;
-    const float distance = std::fmax(std::fmax(std::fabs(sx) / 91, std::fabs(sy) / 54), 1.0F);
-    return focus + way * (1 - 1 / distance);
-}
-
-// The ground point and height that the view follows.
-Vec3 camera_focus(const CartGame& game, const RenderContext& context) {
-    if (game.record.mode == CartMode::cricket) {
-        const CricketMatch& match = game.cricket;
-        const Vec3 focus{match.crease_x - 0.4F, match.crease_z - 8.4F, 0};
-        const bool in_the_field = match.state == CricketState::InPlay || match.state == CricketState::RivalStroke;
-        return in_the_field ? follow_ball(game, context, focus) : focus;
-    }
-    if (game.tactics) {
-        const auto [x, z] = tactics::focus_point(game);
-        return {x, z, 0};
-    }
-    if (game.phase == CartPhase::Camp && game.record.wave_mode == WaveMode::survivor) {
-        const auto [x, z] = cart_render::camp_spot(game);
-        return {x, z, cart::ground_height(game, x, z)};
-    }
-    return {game.player_x, game.player_z, game.player_y};
-}
-
 void scroll_toward(CartGame& game, const RenderContext& context, int width, int height, float dt) {
-    const std::array<float, 2> target = cart::window_target(game, context, width, height);
+    const std::array<float, 2> target = cart_render::window_target(game, context, width, height);
     const float rate = std::fmin(dt * (game.record.mode == CartMode::cricket ? 13.0F : 7.5F), 1.0F);
     for (size_t axis = 0; axis < 2; ++axis) game.scroll[axis] += (target[axis] - game.scroll[axis]) * rate;
 }
@@ -266,16 +234,6 @@ void CartGame::update(RenderContext& context, const Buttons& buttons, Synth& syn
 }
 
 namespace cart {
-
-std::array<float, 2> window_target(const CartGame& game, const RenderContext& context, int width, int height) {
-    return window_at(context, width, height, camera_focus(game, context));
-}
-
-std::array<float, 2> window_at(const RenderContext& context, int width, int height, Vec3 focus) {
-    const auto [x, y] = cart_render::project(width, height, context, focus.x, focus.y, focus.z);
-    return {num::clamp(x - 180, 0.0F, std::fmax(static_cast<float>(width) - 360, 0.0F)),
-            num::clamp(y - 140, 0.0F, std::fmax(static_cast<float>(height) - 280, 0.0F))};
-}
 
 void run_script_update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     game.ui_list.clear();

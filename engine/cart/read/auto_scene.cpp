@@ -1,5 +1,6 @@
 // Makes a place of a cart that only names a few things: a street or a forest's edge at the back, small things along the
 // sides, and groups of them all over a large arena. The title is the seed, so a cart always looks the same.
+#include "engine/arch/town.h"
 #include "engine/base/random.h"
 #include "engine/cart/read/blocks.h"
 #include "engine/cart/read/prop_kinds.h"

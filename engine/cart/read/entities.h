@@ -6,11 +6,6 @@
 
 namespace cart {
 
-// What people who aren't the player look like unless the cart says otherwise.
-inline constexpr FigurePalette PEOPLE_PALETTE{
-    .shirt = {150, 112, 168}, .stripe = {236, 226, 206}, .legs = {74, 68, 80}, .hair = {226, 222, 214},
-    .skin = {216, 168, 132}};
-
 FigurePalette read_palette(const JsonValue& value, const FigurePalette& other);
 Outfit read_outfit(const JsonValue& value);
 

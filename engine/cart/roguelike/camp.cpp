@@ -1,11 +1,10 @@
 // What the camp between two runs shows over its fire: the heroes to play or buy, and the armory with its cards.
 #include "engine/base/number.h"
 #include "engine/base/text.h"
-#include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/card_grid.h"
 #include "engine/cart/roguelike/draw.h"
 #include "engine/cart/roguelike/roguelike.h"
-#include "engine/cart/view/view.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/ui/font.h"
 
 #include <algorithm>
@@ -235,5 +234,14 @@ void draw_camp_shop(const CartGame& game, RenderContext& context) {
         draw_heroes(game, context);
     }
 }
+
+Vec2 camp_spot(const CartGame& game) { return game.record.is_sky_orchard() ? Vec2{3.4F, -5.0F} : Vec2{0, 4.4F}; }
+
+Vec2 toward_hero(uint32_t hero) {
+    constexpr std::array<float, HEROES.size()> ANGLES = {2.78F, 1.24F, -0.42F, -1.94F};
+    return {std::cos(ANGLES[hero]), std::sin(ANGLES[hero])};
+}
+
+Vec2 camp_seat(const CartGame& game, uint32_t hero) { return camp_spot(game) + toward_hero(hero) * 3.65F; }
 
 } // namespace roguelike

@@ -1,8 +1,8 @@
 // Upgrade cards: what is offered after a wave, and which belong together.
 #include "engine/cart/roguelike/roguelike.h"
 
-#include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/stage/stage.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,10 @@
 // What a cleared wave brings: a card for the run, or an upgrade in plain survivor carts.
 #include "engine/base/text.h"
-#include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/card_grid.h"
 #include "engine/cart/roguelike/draw.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/roguelike/waves.h"
 #include "engine/render/colour.h"
 #include "engine/ui/colours.h"
 #include "engine/ui/draw.h"

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "engine/base/vec.h"
-#include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/stage/stage.h"
 
 #include <cmath>
 

@@ -2,8 +2,8 @@
 #include "engine/cart/roguelike/roguelike.h"
 
 #include "engine/base/number.h"
-#include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/fight.h"
+#include "engine/cart/roguelike/waves.h"
 
 #include <algorithm>
 #include <array>

@@ -1,8 +1,8 @@
 // Every way in which the player's weapons hurt a foe, and what a defeated one leaves.
 #include "engine/cart/roguelike/roguelike.h"
 
-#include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/fight.h"
+#include "engine/cart/roguelike/waves.h"
 
 #include <algorithm>
 #include <cmath>

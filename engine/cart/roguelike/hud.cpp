@@ -1,11 +1,11 @@
 // What a survivor run shows over the fight: coins and hero, supplies, the ability and the boss.
 #include "engine/base/number.h"
 #include "engine/base/text.h"
-#include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/bosses.h"
 #include "engine/cart/roguelike/draw.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/render/colour.h"
 #include "engine/render/render_context.h"
 #include "engine/ui/draw.h"

@@ -46,6 +46,12 @@ void enter_stage(CartGame& game);
 std::string act_title(const CartGame& game);
 void save_meta_progress(CartGame& game);
 
+// --- The camp (camp.cpp) ---
+// Ground points: the fire, and the seats around it.
+Vec2 camp_spot(const CartGame& game);
+Vec2 toward_hero(uint32_t hero); // direction from the fire
+Vec2 camp_seat(const CartGame& game, uint32_t hero);
+
 // --- Displays (hud.cpp, cards_panel.cpp, camp.cpp, run_over.cpp, choosers.cpp) ---
 void draw_hud(const CartGame& game, RenderContext& context);
 void draw_cards_panel(const CartGame& game, Canvas& canvas);

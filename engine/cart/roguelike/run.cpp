@@ -3,7 +3,9 @@
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
 
-#include "engine/cart/play/play.h"
+#include "engine/cart/modes/modes.h"
+#include "engine/cart/roguelike/waves.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/save/files.h"
 #include "engine/save/scores.h"
 
@@ -81,8 +83,8 @@ void enter_act(CartGame& game, uint32_t act) {
     game.actors.clear();
     game.projectiles.clear();
     cart::place_actors(game);
-    cart::dismiss_foes(game);
-    cart::set_up_rooms(game);
+    modes::dismiss_foes(game);
+    modes::set_up_rooms(game);
     game.intro_line = 0;
     game.intro_timer = 0;
     if (game.record.intro) game.phase = CartPhase::Intro;
@@ -126,7 +128,7 @@ void begin_next_wave(CartGame& game, Synth& synth) {
     set_up_wave(game);
     game.message = wave_banner(game);
     synth.sfx_ui_click(true);
-    if (act_over) cart::start_script(game); // last, for it may change all of this
+    if (act_over) game.start_script(); // last, for it may change all of this
 }
 
 void enter_stage(CartGame& game) {

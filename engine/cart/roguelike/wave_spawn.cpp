@@ -2,8 +2,8 @@
 #include "engine/cart/roguelike/waves.h"
 
 #include "engine/base/number.h"
-#include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/bosses.h"
+#include "engine/cart/stage/stage.h"
 
 #include <algorithm>
 #include <array>
@@ -243,6 +243,14 @@ void update_spawns(CartGame& game, Synth& synth, float dt) {
     if (!kinds.empty()) bring_in(game, kinds, synth);
     --waves.spawns_left;
     waves.spawn_timer = num::clamp(1.02F - 0.05F * static_cast<float>(game.wave), 0.28F, 1.02F);
+}
+
+void dismiss_foes(CartGame& game) {
+    for (Actor& actor : game.actors) {
+        if (game.record.entities[actor.entity].role != EntityRole::foe) continue;
+        actor.alive = false;
+        actor.respawn_timer = -1;
+    }
 }
 
 } // namespace modes

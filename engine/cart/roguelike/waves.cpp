@@ -1,7 +1,6 @@
 // The waves of foes that pour into an arena, and what strikes them by itself.
 #include "engine/cart/roguelike/waves.h"
 
-#include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/bosses.h"
 #include "engine/cart/roguelike/fight.h"
 #include "engine/cart/roguelike/roguelike.h"

@@ -3,7 +3,6 @@
 #include "engine/base/result.h"
 #include "engine/base/text.h"
 #include "engine/cart/stack/painters.h"
-#include "engine/cart/view/actors.h"
 #include "engine/record/record.h"
 #include "engine/stack_engine/cars.h"
 #include "engine/stack_engine/sky_lights.h"
@@ -118,7 +117,7 @@ StackModel figure_of(const FigurePalette& palette, uint32_t trim) {
 }
 
 void wrap_skin(StackModel& model, const CartRecord& record, uint8_t skin, RGB key, bool cylinder) {
-    if (const auto texture = cart_render::skin_at(record, skin)) {
+    if (const auto texture = record.skin_at(skin)) {
         apply_skin(model, *texture, colour::rgb(key), cylinder);
     }
 }

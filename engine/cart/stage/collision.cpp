@@ -1,5 +1,5 @@
 // Where bodies may stand and go. All of this is asked for every step of every moving body, so it allocates nothing.
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include "engine/base/number.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
@@ -164,6 +164,38 @@ Moved move_with_collision(const CartGame& game, float x, float z, float dx, floa
         try_step(moved.x, moved.z + step.y);
     }
     return moved;
+}
+
+std::array<float, 2> object_half_extents(const CartProp& prop) {
+    if (is_kit_kind(prop.kind)) return {0.45F * std::fmin(prop.w, 1.0F), 0.45F * std::fmin(prop.d, 1.0F)};
+    switch (prop.kind) {
+    case PropKind::tree:
+    case PropKind::pine:
+    case PropKind::willow:
+    case PropKind::banyan:
+    case PropKind::palm: {
+        const float crown = 0.45F * num::clamp(prop.h, 0.5F, 1.4F);
+        return {crown, crown};
+    }
+    case PropKind::bush:
+    case PropKind::rock: return {0.5F * prop.w, 0.5F * prop.w};
+    case PropKind::chhatri: return {0.42F * prop.w, 0.42F * prop.d};
+    case PropKind::power_line:
+    case PropKind::wickets:
+    case PropKind::doorway:
+    case PropKind::spawn_gap:
+    case PropKind::banner:
+    case PropKind::flag:
+    case PropKind::bunting:
+    case PropKind::laundry:
+    case PropKind::wheat:
+    case PropKind::hill: return {0.1F, 0.1F};
+    case PropKind::mountain: return {0.44F * prop.w, 0.44F * prop.d};
+    case PropKind::mine: return {0.45F * prop.w, 0.35F * prop.d};
+    case PropKind::tent:
+    case PropKind::bath_pool: return {0.46F * prop.w, 0.46F * prop.d};
+    default: return {0.5F * prop.w, 0.5F * prop.d};
+    }
 }
 
 } // namespace cart

@@ -1,4 +1,4 @@
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include "engine/base/number.h"
 

@@ -1,4 +1,4 @@
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include "engine/save/files.h"
 #include "engine/save/scores.h"
@@ -125,6 +125,12 @@ void advance_stage(CartGame& game, Synth& synth) {
     } else {
         win_game(game, synth);
     }
+}
+
+void talk_to(CartGame& game, const CartEntity& entity) {
+    const std::string words = entity.say.empty() ? text::format("Hi! I'm {}.", entity.name) : entity.say;
+    game.say_box = SayBox{words, entity.palette};
+    game.say_timer = 0;
 }
 
 } // namespace cart

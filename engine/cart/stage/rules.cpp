@@ -1,5 +1,5 @@
 // A cart's event rules: "when" something happens "of" somebody, "do" this.
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include "engine/base/number.h"
 
@@ -45,7 +45,7 @@ void spawn_one(CartGame& game, uint32_t entity) {
         actor.z = actor.home_z = actor.target_z = z;
     }
     game.actors[index].appear_timer = 0.75F;
-    if (game.tactics) place_tactics_unit(game, index);
+    if (game.tactics) game.place_unit(index);
     spawn_particles(game, DUST, 8, game.actors[index].x, game.actors[index].z, 0.25F);
 }
 

@@ -1,7 +1,7 @@
 // What the rules of the battle and its displays share.
 #pragma once
 
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/tactics/tactics.h"
 
 #include <array>

@@ -3,7 +3,7 @@
 
 #include "engine/base/number.h"
 #include "engine/base/text.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include <algorithm>
 #include <cmath>

@@ -35,6 +35,12 @@ std::optional<uint32_t> unit_at(const CartGame& game, const std::vector<uint32_t
 // The first living ally from index `start` on that has lost hit points and stands on the cell or beside it.
 std::optional<uint32_t> next_injured_neighbour(const CartGame& game, uint32_t start, int32_t col, int32_t row);
 
+// --- Start (setup.cpp) ---
+// Everybody on a cell of their own, and the player's first turn; no battle for a cart without a board.
+void set_up(CartGame& game);
+// A spawned or revived actor becomes a unit with hit points on a free cell, or is switched off.
+void place_unit(CartGame& game, uint32_t unit);
+
 // --- Turn (turn.cpp, enemy.cpp) ---
 void update(CartGame& game, const Buttons& buttons, Synth& synth, float dt); // may restart
 void end_turn(CartGame& game);

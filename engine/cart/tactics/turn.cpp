@@ -3,7 +3,7 @@
 
 #include "engine/base/text.h"
 #include "engine/base/vec.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include <algorithm>
 #include <cmath>
@@ -45,7 +45,7 @@ bool glide(const TacticsSpec& board, Actor& unit, float dt) {
     const float step = std::fmin(PACE * dt, left);
     unit.x += direction.x * step;
     unit.z += direction.y * step;
-    cart::step_walk(unit, dt, direction * PACE, PACE);
+    cart::walk_step(unit, dt, direction * PACE, PACE);
     return moves;
 }
 

@@ -38,7 +38,7 @@ RGB crowd_stripe(RGB shirt) {
 FigurePalette clothes(const ActorView& view) {
     const CartEntity& entity = view.entity;
     FigurePalette palette = entity.palette;
-    if (cart_render::skin_at(view.game.record, entity.skin)) {
+    if (view.game.record.skin_at(entity.skin)) {
         palette.stripe = palette.shirt;
     } else if (entity.role == EntityRole::npc && entity.count > 1) {
         palette.shirt = CROWD_SHIRTS[view.index % CROWD_SHIRTS.size()];

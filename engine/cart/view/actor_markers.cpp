@@ -1,7 +1,7 @@
 // What shows around an actor: how it arrives, its rank, and what has befallen it.
 #include "engine/cart/view/actors.h"
 
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/render/ball_chain.h"
 #include "engine/render/colour.h"
 

@@ -50,7 +50,7 @@ SkinPlace skin_place(const ActorView& view) {
 }
 
 void bind_actor_skin(const ActorView& view) {
-    auto skin = cart_render::skin_at(view.game.record, view.entity.skin);
+    auto skin = view.game.record.skin_at(view.entity.skin);
     if (!skin) return;
     const bool figure = view.entity.look == EntityLook::figure;
     const uint32_t key = figure ? colour::rgb(view.entity.palette.shirt) : view.colour;
@@ -245,10 +245,6 @@ float style_lift(const ActorView& view) {
 } // namespace
 
 namespace cart_render {
-
-std::shared_ptr<const SkinTexture> skin_at(const CartRecord& record, uint8_t number) {
-    return number >= 1 && number <= record.skins.size() ? record.skins[number - 1U] : nullptr;
-}
 
 void draw_actor(const CartGame& game, RenderContext& context, const Actor& actor, uint32_t index) {
     const CartEntity& entity = game.record.entities.at(actor.entity);

@@ -36,8 +36,6 @@ void draw_actor_figure(const ActorView& view);
 void draw_actor_item(const ActorView& view);
 
 float item_size(const ActorView& view);
-// The texture of a skin number as players and entities have it; none for 0.
-std::shared_ptr<const SkinTexture> skin_at(const CartRecord& record, uint8_t number);
 
 // A person who sits in the stand and cheers; the caller sets the height. Changes the outfit to the club's colours.
 FigurePose spectator_pose(uint32_t index, Outfit& outfit, float time, float cheer, float scale);

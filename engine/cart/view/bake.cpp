@@ -2,8 +2,8 @@
 // engine.
 #include "engine/base/text.h"
 #include "engine/cart/core/core_cart.h"
-#include "engine/cart/play/play.h"
 #include "engine/cart/stack/stack_cart.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/view/ground.h"
 #include "engine/cart/view/lent_program.h"
 #include "engine/cart/view/stack_world.h"
@@ -80,7 +80,7 @@ constexpr int STREAMED_PIXELS = 887809;
 
 // Places the view on what it will follow; returns it in whole pixels.
 WorldPixel place_window(CartGame& game, const RenderContext& context, WorldSize size) {
-    game.scroll = cart::window_target(game, context, size.width, size.height);
+    game.scroll = cart_render::window_target(game, context, size.width, size.height);
     return {num::round_to_i32(game.scroll[0]), num::round_to_i32(game.scroll[1])};
 }
 

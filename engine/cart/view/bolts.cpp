@@ -1,8 +1,8 @@
 // What circles the player and what flies across the field.
 #include "engine/cart/view/frame.h"
 
-#include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/render/ball_chain.h"
 #include "engine/render/colour.h"
 

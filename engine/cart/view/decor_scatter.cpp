@@ -1,7 +1,7 @@
 #include "engine/cart/view/decor_scatter.h"
 
 #include "engine/base/random.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/view/view.h"
 
 #include <algorithm>

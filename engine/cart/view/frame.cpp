@@ -5,9 +5,10 @@
 
 #include "engine/cart/core/core_cart.h"
 #include "engine/cart/modes/modes.h"
-#include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/roguelike.h"
+#include "engine/cart/roguelike/waves.h"
 #include "engine/cart/stack/stack_cart.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/tactics/tactics.h"
 #include "engine/cart/voxel/voxel_cart.h"
 #include "engine/figure/phase.h"
@@ -36,7 +37,7 @@ void draw_custom_frame(CartGame& game, RenderContext& context) {
         const LentProgram lent(*game.script, *game.scene);
         return scene::draw_frame(*game.scene, context, game.play_time);
     }();
-    if (!drawn) cart::draw_script_error_banner(context.frame_colour, drawn.error());
+    if (!drawn) cart_render::draw_script_error_banner(context.frame_colour, drawn.error());
 }
 
 void draw_scene_frame(CartGame& game, RenderContext& context) {
@@ -215,11 +216,17 @@ void draw_world(CartGame& game, RenderContext& context) {
 
 } // namespace
 
+void cart_render::draw_script_error_banner(Canvas& canvas, std::string_view message) {
+    ui::fill_rect_plain(canvas, 12, 125, 336, 24, colour::rgb(52, 30, 36));
+    const std::string line = text::format("Lua: {}", text::first_chars(message, 45));
+    font::draw_text(canvas, 19, 133, line, colour::rgb(186, 237, 255), 0xFFFFFFFF);
+}
+
 void CartGame::render(RenderContext& context) {
     // The update that follows a change of the stage would bake it only after this picture.
     if (rebake) cart_render::bake(*this, context);
     draw_world(*this, context);
     draw_script_overlay(*this, context.frame_colour);
-    if (custom_error) cart::draw_script_error_banner(context.frame_colour, *custom_error);
+    if (custom_error) cart_render::draw_script_error_banner(context.frame_colour, *custom_error);
     draw_custom_end(*this, context.frame_colour);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/cart_game.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/render/ground_trace.h"
 #include "engine/render/math.h"
 #include "engine/render/ramps.h"

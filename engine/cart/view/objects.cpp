@@ -1,5 +1,6 @@
 // The props of a cart, each kind in its own way. What moves (cloth, boats, sails, water) is drawn anew in every frame;
 // here stand only its fixed parts.
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/view/arch.h"
 #include "engine/cart/view/building.h"
 #include "engine/cart/view/chhatri.h"

@@ -98,7 +98,7 @@ void draw_player_figure(const CartGame& game, RenderContext& context) {
     const float x = game.player_x, y = game.player_z;
     const FigurePose pose = player_pose(game, s);
     const FigureColours colours = player_colours(game);
-    if (auto skin = cart_render::skin_at(game.record, player.skin)) {
+    if (auto skin = game.record.skin_at(player.skin)) {
         context.bind_skin(std::move(skin), colours[0], {x, y, pose.values[FigurePose::BASE_Z] + 1.45F * s}, 0.62F * s);
     }
     const FigureJoints joints =

@@ -1,7 +1,8 @@
 // The camp between two runs: a fire, and the heroes around it, each with a lantern that burns once its flame is won.
-#include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/props.h"
+#include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/view/ring.h"
 #include "engine/cart/view/view.h"
 #include "engine/figure/phase.h"
@@ -15,17 +16,6 @@
 namespace {
 
 using cart_render::for_each_around;
-
-Vec2 fire_of(const CartGame& game) {
-    const auto [x, y] = cart_render::camp_spot(game);
-    return {x, y};
-}
-
-// From the fire, on the ground.
-Vec2 toward_hero(uint32_t hero) {
-    constexpr std::array<float, HEROES.size()> ANGLES = {2.78F, 1.24F, -0.42F, -1.94F};
-    return {std::cos(ANGLES[hero]), std::sin(ANGLES[hero])};
-}
 
 Vec3 on_ground(const CartGame& game, Vec2 at) { return {at.x, at.y, cart::ground_height(game, at.x, at.y)}; }
 
@@ -172,20 +162,18 @@ void draw_lantern(RenderContext& context, Vec3 foot, uint32_t index, bool lit, f
 
 } // namespace
 
-Vec2 roguelike::camp_seat(const CartGame& game, uint32_t hero) { return fire_of(game) + toward_hero(hero) * 3.65F; }
-
 void roguelike::draw_camp_scene(const CartGame& game, RenderContext& context) {
     const RogueRun& run = game.survivor_run;
-    const Vec2 fire = fire_of(game);
+    const Vec2 fire = roguelike::camp_spot(game);
     draw_campfire(context, on_ground(game, fire), game.clock);
 
     const bool choosing_hero = run.camp_screen == 0;
     for (uint32_t i = 0; i < HEROES.size(); ++i) {
-        const Vec3 seat = on_ground(game, camp_seat(game, i));
+        const Vec3 seat = on_ground(game, roguelike::camp_seat(game, i));
         const Camper camper = {i, HEROES[i], seat, std::atan2(fire.y - seat.y, fire.x - seat.x),
                                choosing_hero && run.camp_cursor % HEROES.size() == i, (run.meta.heroes >> i & 1) != 0};
         draw_camper(context, camper, game.clock);
-        draw_lantern(context, on_ground(game, fire + toward_hero(i) * 2.08F), i, (run.meta.flames >> i & 1) != 0,
+        draw_lantern(context, on_ground(game, fire + roguelike::toward_hero(i) * 2.08F), i, (run.meta.flames >> i & 1) != 0,
                      game.clock);
     }
 }

@@ -1,7 +1,7 @@
 // What a survivor run scatters over the arena: coins, the supply crate, and the short-lived marks of attacks.
 #include "engine/base/number.h"
-#include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/view/ring.h"
 #include "engine/cart/view/view.h"
 #include "engine/render/ball_chain.h"

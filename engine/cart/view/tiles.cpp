@@ -13,11 +13,6 @@ std::array<float, 2> project(int width, int height, const RenderContext& context
             static_cast<float>(height) * 0.5F + SCALE * (context.elev_sin * along - context.elev_cos * z)};
 }
 
-std::array<float, 2> camp_spot(const CartGame& game) {
-    if (game.record.is_sky_orchard()) return {3.4F, -5.0F};
-    return {0.0F, 4.4F};
-}
-
 void render_bands(WorldCanvas& canvas, RenderContext& context) {
     canvas.ink_sweeps = 2;
     world_canvas::render_tiles(canvas, context, sky_orchard::paint_world, true);

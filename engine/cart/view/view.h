@@ -19,11 +19,18 @@ namespace cart_render {
 void bake(CartGame& game, RenderContext& context);
 // Where a world point stands in a picture of the whole world, 10 pixels to the unit.
 std::array<float, 2> project(int width, int height, const RenderContext& context, float x, float y, float z);
-// The ground point of the survivor camp.
-std::array<float, 2> camp_spot(const CartGame& game);
 // Paints the whole world into a canvas larger than the screen, on two threads.
 void render_bands(WorldCanvas& canvas, RenderContext& context);
 void ground_pass(const CartGame& game, RenderContext& context);
+// What is wrong with a script, over any picture (frame.cpp).
+void draw_script_error_banner(Canvas& canvas, std::string_view message);
+
+// --- Camera (camera.cpp) ---
+
+// Where the view of a large world comes to rest: the window's upper left pixel in a picture of this size.
+std::array<float, 2> window_target(const CartGame& game, const RenderContext& context, int width, int height);
+// The same for any point.
+std::array<float, 2> window_at(const RenderContext& context, int width, int height, Vec3 focus);
 
 // --- Props and decor (objects.cpp, object_bounds.cpp) ---
 
@@ -60,6 +67,4 @@ namespace roguelike {
 void draw_hero(const CartGame& game, RenderContext& context);       // view/survivor_hero.cpp
 void draw_pickups(const CartGame& game, RenderContext& context);    // view/survivor_field.cpp
 void draw_camp_scene(const CartGame& game, RenderContext& context); // view/survivor_camp.cpp
-// The ground point at which a hero sits at the campfire.
-Vec2 camp_seat(const CartGame& game, uint32_t hero); // view/survivor_camp.cpp
 } // namespace roguelike

@@ -2,7 +2,6 @@
 // gives the same world.
 #include "engine/cart/voxel/build.h"
 
-#include "engine/cart/view/actors.h"
 #include "engine/cart/voxel/voxel_cart.h"
 
 #include <algorithm>
@@ -183,7 +182,7 @@ uint16_t add_player_model(VoxelVolume& volume, const CartRecord& record, bool st
     const FigurePalette& palette = record.player.palette;
     const VoxelFigureColours colours = {palette.shirt, palette.stripe, palette.legs, palette.hair, palette.skin};
     ChunkCells cells{};
-    build_figure_model(cells, volume.palette, colours, stride, cart_render::skin_at(record, record.player.skin).get());
+    build_figure_model(cells, volume.palette, colours, stride, record.skin_at(record.player.skin).get());
     return add_model(volume, cells);
 }
 

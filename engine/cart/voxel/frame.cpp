@@ -4,7 +4,7 @@
 #include "engine/base/bounded_list.h"
 #include "engine/base/number.h"
 #include "engine/base/result.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"

@@ -1,6 +1,6 @@
 #include "engine/base/number.h"
 #include "engine/base/result.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/voxel/voxel_cart.h"
 
 #include <cmath>

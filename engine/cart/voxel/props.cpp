@@ -4,7 +4,7 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/cart_game.h"
-#include "engine/cart/play/play.h"
+#include "engine/cart/stage/stage.h"
 
 #include <algorithm>
 #include <cmath>

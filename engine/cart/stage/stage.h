@@ -1,0 +1,97 @@
+// What happens on a stage whatever its mode: where bodies may go, hits and rewards, the rules of a cart, and what the
+// player sees of them.
+//
+// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
+#pragma once
+
+#include "engine/cart/cart_game.h"
+
+#include <array>
+#include <string>
+#include <string_view>
+
+namespace cart {
+
+// Notices that a call ended the stage, whose lists may then be new ones.
+struct StageWatch {
+    const CartGame& game;
+    uint32_t restarts = game.restarts;
+
+    bool restarted() const { return game.restarts != restarts; }
+    bool over() const { return restarted() || game.phase != CartPhase::Play; }
+};
+
+// --- Who stands where at the start (placing.cpp) ---
+
+Actor make_actor(CartGame& game, uint32_t entity, float x, float z, float height);
+// At the start position of the record, at rest.
+void place_player(CartGame& game);
+// The actors of every entity definition, behind those that are there.
+void place_actors(CartGame& game);
+
+// --- Ground and collision (collision.cpp) ---
+
+struct Moved {
+    float x = 0;
+    float z = 0;
+    bool blocked = false;
+};
+
+float ground_height(const CartGame& game, float x, float z);
+float ground_height(const CartRecord& record, float x, float z);
+// Of a bridge, this far from its middle; beyond its ends the deck lies on the ground.
+float deck_height(const CartProp& bridge, float along);
+bool in_arena(const CartRecord& record, float x, float z, float margin);
+bool is_blocked(const CartRecord& record, float x, float z, float radius);
+bool is_on_bridge(const CartRecord& record, float x, float z);
+Moved move_with_collision(const CartGame& game, float x, float z, float dx, float dz, float radius);
+// Half the footprint of a prop along x and along its depth.
+std::array<float, 2> object_half_extents(const CartProp& prop);
+
+// --- Walking (walking.cpp) ---
+
+// The world direction of the d-pad under the camera; length 1, or 0 at rest.
+std::array<float, 2> input_direction(const HeldButtons& held, float camera_cos, float camera_sin);
+// The walk cycle of a body that moves at a velocity; a full stride at the reference speed.
+void walk_step(WalkAnim& walk, float dt, float vx, float vz, float reference_speed);
+void walk_step(Actor& actor, float dt, Vec2 velocity, float reference);
+
+// --- What the player sees and feels (feedback.cpp) ---
+
+void push_popup(CartGame& game, std::string text, uint32_t colour, float x, float z, float height);
+void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, float x, float z, float height);
+// Of an entity's colour; popups and particles of actors take the lightest.
+Ramp entity_shades(RGB colour);
+void shake_screen(CartGame& game, float seconds, float pixels);
+// One more catch or defeat in a row; returns what it multiplies the points by.
+uint32_t raise_combo(CartGame& game);
+void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z);
+// One life more, up to those that the stage gives; never fewer than before.
+void gain_life(CartGame& game);
+void record_high_score(CartGame& game);
+// May restart: enters the next stage, or wins the game.
+void advance_stage(CartGame& game, Synth& synth);
+// Opens the speech box with what an entity says.
+void talk_to(CartGame& game, const CartEntity& entity);
+
+// --- Fights and goals (combat.cpp) ---
+
+void swing_hits(CartGame& game, const Buttons& buttons, Synth& synth);                // may restart
+void step_ball(CartGame& game, uint32_t actor, Synth& synth, float dt);               // may restart
+void defeat_actor(CartGame& game, uint32_t actor, Synth& synth);                      // may restart
+// Whose goal and best score count: in a room they are those of the stage outside.
+const CartRecord& goal_record(const CartGame& game);
+void check_goal(CartGame& game, Synth& synth);                                        // may restart
+void endless_next_wave(CartGame& game, Synth& synth);
+
+// --- Events and rules (rules.cpp) ---
+
+// May restart; runs every matching rule all the same.
+void fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth);
+void run_rule_action(CartGame& game, const CartRule& rule, Synth& synth); // may restart
+// The rules that watch the clock and the score. May restart.
+void run_rule_triggers(CartGame& game, Synth& synth, float dt);
+// At least `minimum_distance` from the player.
+std::array<float, 2> random_free_spot(CartGame& game, float minimum_distance);
+
+} // namespace cart

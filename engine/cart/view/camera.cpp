@@ -1,0 +1,60 @@
+// What the view of a large world follows.
+#include "engine/base/number.h"
+#include "engine/cart/roguelike/roguelike.h"
+#include "engine/cart/stage/stage.h"
+#include "engine/cart/tactics/tactics.h"
+#include "engine/cart/view/view.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace cart_render {
+
+namespace {
+
+// Keeps a struck ball near the middle of the screen.
+Vec3 follow_ball(const CartGame& game, const RenderContext& context, Vec3 focus) {
+    const auto ball = std::ranges::find_if(game.actors, [&](const Actor& actor) {
+        return game.record.entities[actor.entity].role == EntityRole::ball;
+    });
+    if (ball == game.actors.end()) return focus;
+    const Vec3 way{ball->x - focus.x, ball->z - focus.y, ball->y};
+    const float sx = (way.x * context.yaw_cos - way.y * context.yaw_sin) * 10;
+    const float sy =
+        (context.elev_sin * (way.y * context.yaw_cos + way.x * context.yaw_sin) - way.z * context.elev_cos) * 10;
+    const float distance = std::fmax(std::fmax(std::fabs(sx) / 91, std::fabs(sy) / 54), 1.0F);
+    return focus + way * (1 - 1 / distance);
+}
+
+// The ground point and height that the view follows.
+Vec3 camera_focus(const CartGame& game, const RenderContext& context) {
+    if (game.record.mode == CartMode::cricket) {
+        const CricketMatch& match = game.cricket;
+        const Vec3 focus{match.crease_x - 0.4F, match.crease_z - 8.4F, 0};
+        const bool in_the_field = match.state == CricketState::InPlay || match.state == CricketState::RivalStroke;
+        return in_the_field ? follow_ball(game, context, focus) : focus;
+    }
+    if (game.tactics) {
+        const auto [x, z] = tactics::focus_point(game);
+        return {x, z, 0};
+    }
+    if (game.phase == CartPhase::Camp && game.record.wave_mode == WaveMode::survivor) {
+        const Vec2 fire = roguelike::camp_spot(game);
+        return {fire.x, fire.y, cart::ground_height(game, fire.x, fire.y)};
+    }
+    return {game.player_x, game.player_z, game.player_y};
+}
+
+} // namespace
+
+std::array<float, 2> window_target(const CartGame& game, const RenderContext& context, int width, int height) {
+    return window_at(context, width, height, camera_focus(game, context));
+}
+
+std::array<float, 2> window_at(const RenderContext& context, int width, int height, Vec3 focus) {
+    const auto [x, y] = project(width, height, context, focus.x, focus.y, focus.z);
+    return {num::clamp(x - 180, 0.0F, std::fmax(static_cast<float>(width) - 360, 0.0F)),
+            num::clamp(y - 140, 0.0F, std::fmax(static_cast<float>(height) - 280, 0.0F))};
+}
+
+} // namespace cart_render
