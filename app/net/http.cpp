@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::atomic<HttpTransport*> TRANSPORT = nullptr;
+std::atomic<HttpTransport*> INSTALLED = nullptr;
 std::atomic<uint32_t> REQUEST_COUNTER = 0;
 
 constexpr std::array<const char*, 5> CURL_PLACES = {"/mnt/SDCARD/.tmp_update/bin/curl", "/mnt/SDCARD/miyoo/app/curl",
@@ -125,14 +125,12 @@ Result<HttpResponse> CurlTransport::request(const HttpRequest& request) {
 namespace http {
 
 HttpTransport& transport() {
-    if (!TRANSPORT) install_transport(std::make_unique<CurlTransport>());
-    return *TRANSPORT;
+    if (HttpTransport* const installed = INSTALLED) return *installed;
+    static CurlTransport& curl = *new CurlTransport;
+    return curl;
 }
 
-void install_transport(std::unique_ptr<HttpTransport> transport) {
-    HttpTransport* none = nullptr;
-    if (TRANSPORT.compare_exchange_strong(none, transport.get())) transport.release();
-}
+void install_transport(HttpTransport& transport) { INSTALLED = &transport; }
 
 std::optional<fs::path> find_curl() {
     const fs::path own = file::program_folder();

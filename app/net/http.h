@@ -6,7 +6,6 @@
 
 #include <cstdint>
 #include <filesystem>
-#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -47,11 +46,10 @@ public:
 
 namespace http {
 
-// The transport of the whole program: a CurlTransport, unless a test installed another before the first use.
-// It is never destroyed, for workers may outlive main.
+// The transport of the whole program: a CurlTransport, unless a test installed another.
+// Neither is ever destroyed, for workers may outlive main.
 HttpTransport& transport();
-// The first one stays.
-void install_transport(std::unique_ptr<HttpTransport> transport);
+void install_transport(HttpTransport& transport);
 
 // --- For whoever runs curl with settings of his own ---
 

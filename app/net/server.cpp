@@ -35,15 +35,16 @@ CallResult read_answer(const Result<HttpResponse>& response) {
 
 void run_in_background(HttpRequest request, std::function<void(const Result<HttpResponse>&)> done) {
     struct Call {
+        HttpTransport& transport;
         HttpRequest request;
         std::function<void(const Result<HttpResponse>&)> done;
     };
-    const auto call = std::make_shared<const Call>(std::move(request), std::move(done));
+    const auto call = std::make_shared<const Call>(http::transport(), std::move(request), std::move(done));
     try {
         std::thread([call]() noexcept {
             pixel_core::use_all_cores();
             try {
-                call->done(http::transport().request(call->request));
+                call->done(call->transport.request(call->request));
             } catch (...) {
                 return; // the receiver finds its channel closed
             }

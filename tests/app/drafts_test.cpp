@@ -3,6 +3,8 @@
 #include "app/studio/editor/editor.h"
 #include "tests/app/creator_fixture.h"
 
+#include <algorithm>
+
 namespace {
 
 struct Drafts : CreatorFixture {
@@ -225,7 +227,7 @@ TEST_F(Drafts, StayOneWhenTheEditorOpensDuringAnUpload) {
     answer("d1");
     studio.clock = 6;
     studio::sync_cloud_saves(studio);
-    EXPECT_EQ(sent(2)[1].url, "https://share.example/v1/drafts/d1");
+    EXPECT_EQ(std::ranges::count(sent(2), "https://share.example/v1/drafts/d1", &HttpRequest::url), 1);
 }
 
 TEST_F(Drafts, SayWhenTheCreationCouldNotBeSaved) {

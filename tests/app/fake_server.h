@@ -3,26 +3,24 @@
 //     fake_server().reset({.status = 200, .body = R"({"stars": 3})"});
 //     const std::optional<ServerReply> reply = server::star_game(identity, "abcd").wait();
 //     EXPECT_EQ(fake_server().requests().at(0).url, ...);
+//
+// Requests come from threads: two that are under way at the same time arrive in either order.
 #pragma once
 
 #include "app/net/http.h"
 
+#include <memory>
 #include <mutex>
 #include <utility>
 
 class FakeServer : public HttpTransport {
 public:
+    explicit FakeServer(Result<HttpResponse> answer) : answer_(std::move(answer)) {}
+
     Result<HttpResponse> request(const HttpRequest& request) override {
         const std::lock_guard guard(lock_);
         requests_.push_back(request);
         return answer_;
-    }
-
-    // Forgets the requests so far; every later one gets this answer.
-    void reset(Result<HttpResponse> answer) {
-        const std::lock_guard guard(lock_);
-        requests_.clear();
-        answer_ = std::move(answer);
     }
 
     std::vector<HttpRequest> requests() {
@@ -30,19 +28,28 @@ public:
         return requests_;
     }
 
+    // Puts a new server with this answer in its place. The old one goes on for calls that began before.
+    static void reset(Result<HttpResponse> answer);
+
 private:
     std::mutex lock_;
     std::vector<HttpRequest> requests_;
-    Result<HttpResponse> answer_;
+    const Result<HttpResponse> answer_;
 };
 
-// The one of the whole test program. Call it before the first server call.
+// Every server of the test program, the present one last.
+inline std::vector<std::unique_ptr<FakeServer>>& fake_servers() {
+    static auto& servers = *new std::vector<std::unique_ptr<FakeServer>>;
+    return servers;
+}
+
+inline void FakeServer::reset(Result<HttpResponse> answer) {
+    fake_servers().push_back(std::make_unique<FakeServer>(std::move(answer)));
+    http::install_transport(*fake_servers().back());
+}
+
+// Call it before the first server call.
 inline FakeServer& fake_server() {
-    static FakeServer& server = []() -> FakeServer& {
-        auto made = std::make_unique<FakeServer>();
-        FakeServer& kept = *made;
-        http::install_transport(std::move(made));
-        return kept;
-    }();
-    return server;
+    if (fake_servers().empty()) FakeServer::reset({});
+    return *fake_servers().back();
 }

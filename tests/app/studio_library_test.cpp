@@ -54,11 +54,8 @@ struct StudioLibrary : testing::Test {
         fake_server().reset(HttpResponse{.status = 200, .body = "{}"});
         press(button);
         if (!studio.wait_for_reply()) return "";
-        for (const HttpRequest& request : fake_server().requests()) { // a call of an earlier test may still come in
-            if (!request.url.starts_with(studio.identity.server)) continue;
-            return request.url.substr(studio.identity.server.size()) + request.body.value_or("");
-        }
-        return "";
+        const HttpRequest request = fake_server().requests().at(0);
+        return request.url.substr(studio.identity.server.size()) + request.body.value_or("");
     }
 
     Canvas drawn() const {
