@@ -36,11 +36,16 @@ std::optional<std::string> environment(const char* name) {
 
 // --- One run of curl ---
 
+// Read as JSON, a reply takes up to 23 times its size, and the handheld has 128 MB.
+constexpr size_t REPLY_LIMIT = 2'000'000; // bytes
+
+constexpr std::string_view BODY_PREFIX = ".request-";
+
 // Curl reads the body from a file of its own, however large it is.
 struct BodyFile {
     fs::path path;
 
-    BodyFile() : path(ai::ai_dir() / text::format(".request-{}.json", REQUEST_COUNTER++)) {
+    BodyFile() : path(ai::ai_dir() / text::format("{}{}.json", BODY_PREFIX, REQUEST_COUNTER++)) {
         std::error_code ignored; // writing the file will tell
         fs::create_directories(ai::ai_dir(), ignored);
     }
@@ -103,6 +108,13 @@ std::string explain_failure(std::string_view errors) {
 
 } // namespace
 
+CurlTransport::CurlTransport() {
+    std::error_code error;
+    for (fs::directory_iterator entry(ai::ai_dir(), error), end; !error && entry != end; entry.increment(error)) {
+        if (entry->path().filename().native().starts_with(BODY_PREFIX)) ::unlink(entry->path().c_str());
+    }
+}
+
 Result<HttpResponse> CurlTransport::request(const HttpRequest& request) {
     const std::optional<fs::path> program = http::find_curl();
     if (!program) return fail("No curl found. Copy a static curl to the app's bin/ folder.");
@@ -112,7 +124,9 @@ Result<HttpResponse> CurlTransport::request(const HttpRequest& request) {
     Result<Process> curl = Process::start(*program, {"-K", "-"});
     if (!curl) return fail("start curl: {}", curl.error());
     curl->send_input(curl_settings(request, body_file.path));
-    HttpResponse response = read_response(curl->read_output());
+    const std::string output = curl->read_output(REPLY_LIMIT);
+    if (output.size() == REPLY_LIMIT) return fail("The share server's answer is too long");
+    HttpResponse response = read_response(output);
     const std::string errors = curl->read_errors();
     const ExitStatus status = TRY(curl->wait());
 

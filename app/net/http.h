@@ -41,6 +41,8 @@ public:
 
 class CurlTransport : public HttpTransport {
 public:
+    // Removes the request bodies that an earlier run has left: they may hold secrets.
+    CurlTransport();
     Result<HttpResponse> request(const HttpRequest& request) override;
 };
 

@@ -2,6 +2,7 @@
 
 #include "engine/base/core_worker.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstring>
@@ -21,11 +22,11 @@ void close_stream(int& stream) {
     if (stream >= 0) ::close(std::exchange(stream, -1));
 }
 
-std::string read_to_end(int& stream) {
+std::string read_to_end(int& stream, size_t limit = SIZE_MAX) {
     std::string bytes;
     char block[16384];
-    while (stream >= 0) {
-        const ssize_t count = ::read(stream, block, sizeof block);
+    while (stream >= 0 && bytes.size() < limit) {
+        const ssize_t count = ::read(stream, block, std::min(sizeof block, limit - bytes.size()));
         if (count < 0 && errno == EINTR) continue;
         if (count <= 0) break;
         bytes.append(block, static_cast<size_t>(count));
@@ -141,7 +142,7 @@ void Process::send_input(std::string_view text) {
     close_stream(input);
 }
 
-std::string Process::read_output() { return read_to_end(streams_[STDOUT_FILENO]); }
+std::string Process::read_output(size_t limit) { return read_to_end(streams_[STDOUT_FILENO], limit); }
 std::string Process::read_errors() { return read_to_end(streams_[STDERR_FILENO]); }
 
 Result<std::optional<ExitStatus>> Process::poll() { return reap(WNOHANG); }

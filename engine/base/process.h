@@ -42,8 +42,9 @@ public:
 
     // Writes the whole text and closes the program's standard input. A program that doesn't listen is no failure.
     void send_input(std::string_view text);
-    // Wait until the program closes the stream, and give all that it wrote.
-    std::string read_output();
+    // Wait until the program closes the stream, and give all that it wrote; of its output at most `limit` bytes, behind
+    // which nobody listens any more.
+    std::string read_output(size_t limit = SIZE_MAX);
     std::string read_errors();
 
     // Nothing while it runs. Once it has ended, the status is told one time.

@@ -99,6 +99,20 @@ TEST(CurlTransport, TellsStatusAndFailureApart) {
     }
 }
 
+TEST(CurlTransport, GivesUpAnAnswerWithoutEnd) {
+    const FakeCurl curl;
+    EXPECT_EQ(ask(curl, "yes 200").error(), "The share server's answer is too long");
+    EXPECT_TRUE(ask(curl, "head -c 1999990 /dev/zero; printf '\\n200'"));
+}
+
+TEST(CurlTransport, RemovesTheBodiesOfAnEarlierRun) {
+    const FakeCurl curl;
+    for (const char* name : {".request-7.json", "share.txt"}) ASSERT_TRUE(file::write(curl.folder / "ai" / name, "s3"));
+    const CurlTransport transport;
+    EXPECT_FALSE(file::fs::exists(curl.folder / "ai/.request-7.json"));
+    EXPECT_TRUE(file::fs::exists(curl.folder / "ai/share.txt"));
+}
+
 TEST(CurlTransport, NeedsAPlaceForTheBody) {
     const FakeCurl curl;
     file::fs::remove(curl.folder / "ai");
