@@ -69,8 +69,7 @@ Synth::Synth() : rng(noise().after), noise_table(noise().values) {
     bed_low.filter = make_filter(NoiseFilter::LowPass, 420, flat);
     bed_high.filter = make_filter(NoiseFilter::HighPass, 1500, flat);
     bed_high.pos = 29400;
-    synth::plan_song(music);
-    synth::sequencer_step(music);
+    synth::switch_mood(music, music.mood);
 }
 
 // --- Sounds ---

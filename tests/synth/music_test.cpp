@@ -72,6 +72,11 @@ TEST(SynthMusic, FindsTheTonesOfAChord) {
     EXPECT_TRUE(std::ranges::equal(tones, std::array{60, 64, 67, 72}));
 }
 
+TEST(SynthMusic, StartsInTheTempoOfItsMood) {
+    const Synth synth;
+    EXPECT_EQ(synth.music.samples_per_step, synth::mood_of(synth.music).samples_per_step);
+}
+
 TEST(SynthMusic, RotatesThroughTheMenusMoods) {
     Synth synth;
     synth::switch_mood(synth.music, MusicMood::Heist);
