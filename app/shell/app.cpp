@@ -79,6 +79,7 @@ void open_studio_at(StudioState& studio, const Start& start) {
 void find_theme_packs(App& app) {
     app.themes_dir = theme::firmware_themes_dir();
     app.theme_packs = theme::list_theme_packs(theme::theme_packs_dir());
+    theme::restore_installed_packs(app.themes_dir);
     app.pack_installed = app::pack_installed_flags(app.themes_dir, app.theme_packs);
     app.active_theme = app::active_firmware_theme(app.themes_dir);
 }

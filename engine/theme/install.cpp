@@ -40,6 +40,8 @@ Result<> replace_folder(const fs::path& target, const fs::path& added, const fs:
     return {};
 }
 
+constexpr std::string_view WAITING = ".old"; // behind a dot and the pack's name
+
 // A power cut while folders were being exchanged can leave the installed one waiting, with nothing in its place.
 void restore_waiting(const fs::path& target, const fs::path& old) {
     std::error_code ignored;
@@ -70,7 +72,7 @@ Result<> install_theme_pack(const ThemePackInfo& pack, const fs::path& themes) {
     TRY(make_folder(themes));
     const fs::path target = themes / pack.folder;
     const fs::path copy = themes / text::format(".{}.copying", pack.folder);
-    const fs::path old = themes / text::format(".{}.old", pack.folder);
+    const fs::path old = themes / text::format(".{}{}", pack.folder, WAITING);
     restore_waiting(target, old);
     remove_leftovers(copy);
     if (const Result<uint64_t> copied = copy_dir_recursive(*pack.path, copy); !copied) {
@@ -83,6 +85,15 @@ Result<> install_theme_pack(const ThemePackInfo& pack, const fs::path& themes) {
     remove_leftovers(old);
     flush_card(); // the player may switch off now
     return {};
+}
+
+void restore_installed_packs(const fs::path& themes) {
+    std::error_code error;
+    for (fs::directory_iterator entry(themes, error), end; !error && entry != end; entry.increment(error)) {
+        const std::string name = entry->path().filename();
+        if (!name.starts_with('.') || !name.ends_with(WAITING) || !pack_has_config(themes, name)) continue;
+        restore_waiting(themes / name.substr(1, name.size() - 1 - WAITING.size()), entry->path());
+    }
 }
 
 Result<uint64_t> copy_dir_recursive(const fs::path& source, const fs::path& target) {

@@ -187,6 +187,17 @@ TEST_F(ThemePacks, InstallingReplacesTheOldPack) {
     EXPECT_EQ(theme::copy_dir_recursive(packs / "Dusk", folder / "copy").value(), 2U);
 }
 
+TEST_F(ThemePacks, ComeBackAfterAPowerCut) {
+    write(themes / ".Dusk.old" / "config.json", "whole");
+    write(themes / ".Dawn.old" / "config.json", "old");
+    write(themes / "Dawn" / "config.json", "new");
+    write(themes / ".notes.old", "not a pack");
+    theme::restore_installed_packs(themes);
+    EXPECT_EQ(installed_names(), (std::vector<std::string>{".Dawn.old", ".notes.old", "Dawn", "Dusk"}));
+    EXPECT_EQ(file::read(themes / "Dawn" / "config.json").value(), "new");
+    theme::restore_installed_packs(folder / "none");
+}
+
 TEST_F(ThemePacks, AFailedInstallKeepsTheOldPack) {
     ThemePackInfo missing = pack("Dusk");
     missing.path.reset();
