@@ -44,6 +44,11 @@ TEST(ThemeCart, TheFolderIsOnePathComponent) {
     const ThemeDef theme = read(R"({"name": "../a:b\\c"})");
     EXPECT_EQ(theme.title, "../a:b\\c");
     EXPECT_EQ(theme.pack_folder, "Keplow AI - .. a b c");
+    // FAT refuses some characters and a blank at the end, and drops dots there.
+    EXPECT_EQ(read(R"({"name": "*What* \"now\"?"})").pack_folder, "Keplow AI -  What   now");
+    EXPECT_EQ(read(R"({"name": "Sunset over the harbour in May"})").pack_folder, "Keplow AI - Sunset over the harbour");
+    EXPECT_EQ(read(R"({"name": "To be..."})").pack_folder, "Keplow AI - To be");
+    EXPECT_EQ(read(R"({"name": "To be..."})").title, "To be...");
 
     EXPECT_EQ(read(R"({"name": " \u0007 "})").title, "AI Theme");
     EXPECT_EQ(read(R"({"name": "ääääääääääääääääääääääääääääää"})").title, "ääääääääääääääääääääääää");

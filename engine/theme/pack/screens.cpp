@@ -13,6 +13,11 @@ namespace {
 
 constexpr int CENTRE_X = 320;
 
+// Words on a dark ground: a light theme's own inks are dark as well.
+uint32_t word_colour(const ThemeDef& theme, RGB in_dark_theme) {
+    return colour::pixel(theme.dark ? in_dark_theme : theme.palette.card);
+}
+
 void blend_centred(PackImage& image, const PackImage& source, int centre_x, int centre_y) {
     blend_image(image, source, centre_x - source.width / 2, centre_y - source.height / 2);
 }
@@ -23,7 +28,7 @@ PackImage low_battery_screen(const PackJob& job) {
     const PackImage battery = hero_icon(job.context, HeroPropKind::Battery, 1, 200, 200, job.theme, false);
     blend_centred(screen, battery, CENTRE_X, 200);
     draw_text_centred(screen, CENTRE_X, 330, "LOW BATTERY", colour::pixel(226, 74, 64), 4);
-    draw_text_centred(screen, CENTRE_X, 376, "PLEASE CHARGE", colour::pixel(job.theme.palette.muted), 2);
+    draw_text_centred(screen, CENTRE_X, 376, "PLEASE CHARGE", word_colour(job.theme, job.theme.palette.muted), 2);
     return screen;
 }
 
@@ -39,7 +44,7 @@ PackImage charging_screen(const PackJob& job, int frame) {
         const PackImage bolt = hero_icon(job.context, HeroPropKind::Lightning, 0, 90, 90, job.theme, false);
         blend_centred(screen, bolt, 316, 220);
     }
-    draw_text_centred(screen, CENTRE_X, 330, "CHARGING", colour::pixel(job.theme.palette.ink), 3);
+    draw_text_centred(screen, CENTRE_X, 330, "CHARGING", word_colour(job.theme, job.theme.palette.ink), 3);
     return screen;
 }
 

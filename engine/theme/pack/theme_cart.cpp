@@ -67,10 +67,13 @@ std::string read_title(const JsonValue& cartridge) {
     return title.empty() ? std::string(OTHER) : title;
 }
 
-// One path component, whatever the title holds.
-std::string pack_folder_name(std::string title) {
-    std::ranges::replace_if(title, [](char c) { return c == '/' || c == '\\' || c == ':'; }, ' ');
-    return "Keplow AI - " + title;
+// One path component that the card's file system takes as it is, whatever the title holds.
+std::string pack_folder_name(std::string_view title) {
+    constexpr std::string_view REFUSED = "/\\:*?\"<>|";
+    std::string name = "Keplow AI - " + std::string(title);
+    std::ranges::replace_if(name, [&](char c) { return REFUSED.contains(c); }, ' ');
+    while (name.ends_with(' ') || name.ends_with('.')) name.pop_back();
+    return name;
 }
 
 } // namespace

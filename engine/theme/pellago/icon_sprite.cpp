@@ -116,8 +116,11 @@ namespace panorama {
 IconSprite render_icon_sprite(RenderContext& context, HeroPropKind kind, uint8_t variant, uint32_t tint, int box_width,
                               int box_height) {
     if (kind == HeroPropKind::Gear) return gear_sprite(std::min(box_width, box_height), tint);
+    // What is flat, or bears a flat sign, is best seen from the front.
+    constexpr std::array FLAT = {HeroPropKind::Heart, HeroPropKind::Info, HeroPropKind::PowerButton,
+                                 HeroPropKind::PlayButton};
     theme_pellago::IconView view;
-    if (kind == HeroPropKind::Heart) view = {0.3F, 0.22F}; // flat, and best seen from the front
+    if (std::ranges::find(FLAT, kind) != FLAT.end()) view = {0.3F, 0.22F};
     return theme_pellago::fit_hero_sprite(context, box_width, box_height, view, kind, variant, tint);
 }
 

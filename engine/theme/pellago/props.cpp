@@ -21,7 +21,7 @@ void begin_foliage(RenderContext& context) { context.ink_tag = INK_NEVER; }
 
 void end_tree(RenderContext& context, float x, float y, float height, float radius) {
     context.ink_tag = INK_FROM_PIXEL;
-    context.cast_shadow_blob(2, x, y, height, radius, 0.35F);
+    cast_long_shadow(context, 2, x, y, height, radius, 0.35F);
 }
 
 // In units of the tree's size.
@@ -53,6 +53,14 @@ void draw_hall_roof(RenderContext& context, float x0, float y0, float x1, float 
 }
 
 } // namespace
+
+void cast_long_shadow(RenderContext& context, uint8_t intensity, float x, float y, float height, float radius,
+                      float softness) {
+    const float blobs = std::ceil(1.5F * height / radius); // at most a radius apart
+    for (float blob = 0; blob <= blobs; ++blob) {
+        context.cast_shadow_blob(intensity, x, y, height * blob / blobs, radius, softness);
+    }
+}
 
 void draw_leafy_tree(RenderContext& context, const std::array<uint32_t, 3>& leaves, float x, float y, float size,
                      float seed) {
@@ -104,7 +112,7 @@ void draw_hall(RenderContext& context, float x0, float y0, float x1, float y1) {
         box(LIT_WINDOW, {x1 - 0.85F, y1, 1.2F}, {x1 - 0.45F, front, 1.7F}),
         box(colour::rgb(70, 30, 28), {middle_x - 0.25F, y1, 0.6F}, {middle_x + 0.25F, front, 1.6F}),
     });
-    context.cast_shadow_blob(2, middle_x, (y0 + y1) / 2, 2.5F, 1.6F, 0.3F);
+    cast_long_shadow(context, 2, middle_x, (y0 + y1) / 2, 2.5F, 1.6F, 0.3F);
 }
 
 void draw_tower_block(RenderContext& context, uint32_t colour, float x, float y, float half_width, float height) {
@@ -122,7 +130,7 @@ void draw_tower_block(RenderContext& context, uint32_t colour, float x, float y,
         slab(dark ? dark_floor : colour, 0.7F, 0.6F, z, std::min(z + 0.5F, height));
         dark = !dark;
     }
-    context.cast_shadow_blob(2, x, y, 0.8F * height, 1.4F * half_width, 0.3F);
+    cast_long_shadow(context, 2, x, y, 0.8F * height, 1.4F * half_width, 0.3F);
 }
 
 } // namespace theme_pellago

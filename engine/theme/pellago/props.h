@@ -9,6 +9,10 @@ struct RenderContext;
 
 namespace theme_pellago {
 
+// The shadow of something tall, from its foot on.
+void cast_long_shadow(RenderContext& context, uint8_t intensity, float x, float y, float height, float radius,
+                      float softness);
+
 // Both trees leave the context's ink tag at 0.
 void draw_leafy_tree(RenderContext& context, const std::array<uint32_t, 3>& leaves, float x, float y, float size,
                      float seed);

@@ -96,7 +96,7 @@ void draw_shrine_garden(RenderContext& context) {
 
     constexpr std::array<uint32_t, 3> RED_LEAVES = {rgb(214, 70, 40), rgb(236, 128, 48), rgb(168, 44, 36)};
     constexpr std::array<uint32_t, 3> GOLDEN_LEAVES = {rgb(226, 104, 44), rgb(246, 168, 60), rgb(190, 60, 40)};
-    draw_leafy_tree(context, RED_LEAVES, -9, -3, 0.9F, 3);
+    draw_leafy_tree(context, RED_LEAVES, -9.4F, 0.6F, 0.9F, 3);
     draw_leafy_tree(context, RED_LEAVES, 9.6F, 3.8F, 0.8F, 9);
     draw_leafy_tree(context, GOLDEN_LEAVES, -1, 8.6F, 0.75F, 15);
 
@@ -217,7 +217,7 @@ void draw_cactus(RenderContext& context, float x, float y, float size) {
         limb(0, 1.6F, -0.6F, 1.6F, 0.16F),
         limb(-0.6F, 1.6F, -0.6F, 2.2F, 0.16F),
     });
-    context.cast_shadow_blob(1, x, y, 2 * size, 0.6F, 0.3F);
+    cast_long_shadow(context, 1, x, y, 2 * size, 0.6F, 0.3F);
 }
 
 void draw_car(RenderContext& context) {
