@@ -14,11 +14,8 @@ namespace app {
 
 namespace {
 
-void write_setting(const fs::path& path, std::string_view text) {
-    std::error_code error;
-    fs::create_directories(path.parent_path(), error);
-    (void)file::write(path, text);
-}
+constexpr std::string_view GRAPHICS = "graphics.txt", ART_STYLE = "art_style.txt", UI_THEME = "ui_theme.txt",
+                           GAMES_VIEW = "games_view.txt";
 
 // --- Lines of "graphics.txt" ---
 
@@ -161,37 +158,42 @@ constexpr std::array<std::string_view, 3> VIEW_NAMES{"enlarged", "grid", "list"}
 // --- Display settings ---
 
 void load_graphics_settings(const fs::path& data) {
-    if (const Result<std::string> text = file::read_text(data / "graphics.txt")) {
+    if (const Result<std::string> text = file::read_text(data / GRAPHICS)) {
         ui::apply_graphics_settings(read_graphics(*text));
-    } else if (const std::optional<std::string> style = read_trimmed_file(data / "art_style.txt")) {
+    } else if (const std::optional<std::string> style = read_trimmed_file(data / ART_STYLE)) {
         apply_art_style(*style);
     }
 }
 
 void save_graphics_settings(const fs::path& data) {
     const GraphicsSettings settings = ui::graphics_settings();
-    write_setting(data / "graphics.txt", write_graphics(settings));
-    write_setting(data / "art_style.txt", settings.ink_pct != 0 ? "ink" : "classic");
+    (void)file::replace(data / GRAPHICS, write_graphics(settings));
+    (void)file::replace(data / ART_STYLE, settings.ink_pct != 0 ? "ink" : "classic");
 }
 
 // --- The other settings ---
 
 uint32_t load_ui_theme(const fs::path& data) {
-    const std::optional<uint64_t> index = text::read_u64(read_trimmed_file(data / "ui_theme.txt").value_or(""));
+    const std::optional<uint64_t> index = text::read_u64(read_trimmed_file(data / UI_THEME).value_or(""));
     return index && *index <= UINT32_MAX ? static_cast<uint32_t>(*index & 7) : 0;
 }
 
 void save_ui_theme(const fs::path& data, uint32_t index) {
-    write_setting(data / "ui_theme.txt", text::format("{}", index));
+    (void)file::replace(data / UI_THEME, text::format("{}", index));
 }
 
 LibraryView load_games_view(const fs::path& data) {
-    const auto found = std::ranges::find(VIEW_NAMES, read_trimmed_file(data / "games_view.txt").value_or(""));
+    const auto found = std::ranges::find(VIEW_NAMES, read_trimmed_file(data / GAMES_VIEW).value_or(""));
     return static_cast<LibraryView>(found == VIEW_NAMES.end() ? 0 : found - VIEW_NAMES.begin());
 }
 
 void save_games_view(const fs::path& data, LibraryView view) {
-    write_setting(data / "games_view.txt", VIEW_NAMES[static_cast<size_t>(view)]);
+    (void)file::replace(data / GAMES_VIEW, VIEW_NAMES[static_cast<size_t>(view)]);
+}
+
+void flush_settings(const fs::path& data) {
+    for (const std::string_view name : {GRAPHICS, ART_STYLE, UI_THEME, GAMES_VIEW}) file::flush(data / name);
+    file::flush(data); // the renames
 }
 
 std::vector<std::string> load_favourites(const fs::path& data) {

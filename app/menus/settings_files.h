@@ -1,5 +1,6 @@
 // The player's settings: small text files in the data folder. What is missing or doesn't read gives its default, and a
-// failed write costs only that the setting is gone after the next start.
+// failed write costs only that the setting is gone after the next start. No press waits for the card: once the page on
+// which settings change is closed, flush_settings does.
 #pragma once
 
 #include "app/menus/library.h"
@@ -25,6 +26,8 @@ void save_ui_theme(const fs::path& data, uint32_t index);
 
 LibraryView load_games_view(const fs::path& data);
 void save_games_view(const fs::path& data, LibraryView view);
+
+void flush_settings(const fs::path& data);
 
 std::vector<std::string> load_favourites(const fs::path& data);
 void save_favourites(const fs::path& data, std::span<const std::string> ids);

@@ -104,6 +104,7 @@ struct App {
     LibraryView library_view = LibraryView::Enlarged;
     uint32_t background = 0; // ui::PAPERS
     bool full_screen = true;
+    bool settings_changed = false; // since the card was last waited for
 
     // --- Theme packs, as found at the start and after each change ---
     file::fs::path themes_dir; // from which the handheld's own menu takes them

@@ -1,3 +1,4 @@
+#include "app/menus/settings_files.h"
 #include "app/shell/screens.h"
 #include "app/studio/jobs.h"
 #include "app/studio/perf.h"
@@ -11,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using namespace std::chrono_literals;
 
@@ -76,6 +78,12 @@ void handle_input(App& app, const Buttons& buttons, float dt) {
     if (app.slots_open) return update_save_slots(app, buttons);
     if (app.pause_open) return update_pause_menu(app, buttons);
     update_current_screen(app, buttons, dt);
+}
+
+void flush_left_settings(App& app) {
+    const bool can_change = app.settings_open || app.mode == AppMode::Library;
+    if (can_change && !app.quit) return;
+    if (std::exchange(app.settings_changed, false)) flush_settings(app.data);
 }
 
 void draw_current_screen(App& app) {
@@ -145,6 +153,7 @@ AppStepResult App::step(const Buttons& buttons, float dt) {
     app::autosave(*this, dt);
     if (ota) app::watch_updates(*this, dt);
     app::handle_input(*this, buttons, dt);
+    app::flush_left_settings(*this);
     if (mode == AppMode::Launching && mode_before != AppMode::Launching) app::start_launching(*this);
 
     if (mode == AppMode::Home) sign_clock = std::fmod(sign_clock + std::fmax(dt, 0.0F), 4.0F);

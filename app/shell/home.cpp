@@ -126,6 +126,7 @@ void cycle_menu_theme(App& app, const Change& change) {
     const uint32_t theme = change.cycle(ui::theme_index(), ui::THEMES.size());
     ui::set_theme_index(theme);
     save_ui_theme(app.data, theme);
+    app.settings_changed = true;
     set_background(app, THEME_PAPERS[theme]);
 }
 
@@ -227,6 +228,7 @@ void change_graphics(App& app, const GraphicsRow& row, const Change& change) {
     ui::apply_graphics_settings(settings);
     if (row.inks) app.ctx.reink_static_layer();
     save_graphics_settings(app.data);
+    app.settings_changed = true;
     app.display_dirty |= row.bakes;
 }
 

@@ -63,6 +63,7 @@ void toggle_favourite(App& app) {
 void next_view(App& app) {
     app.library_view = static_cast<LibraryView>((static_cast<uint32_t>(app.library_view) + 1) % 3);
     save_games_view(app.data, app.library_view);
+    app.settings_changed = true;
     app.synth.push_tone(ToneWave::Triangle, 480, 660, 0.05F, 0.08F);
 }
 

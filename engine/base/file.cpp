@@ -34,6 +34,20 @@ Result<> write_whole(const fs::path& path, std::string_view bytes, bool flush) {
     return {};
 }
 
+Result<> write_and_rename(const fs::path& path, std::string_view bytes, bool flush) {
+    if (path.has_parent_path()) {
+        std::error_code error;
+        fs::create_directories(path.parent_path(), error);
+        if (error) return system_error(error.value());
+    }
+    fs::path temporary = path;
+    temporary.replace_extension(".tmp");
+    Result<> done = write_whole(temporary, bytes, flush);
+    if (done && std::rename(temporary.c_str(), path.c_str()) != 0) done = system_error(errno);
+    if (!done) ::unlink(temporary.c_str());
+    return done;
+}
+
 } // namespace
 
 Result<std::string> read(const fs::path& path) {
@@ -61,18 +75,12 @@ Result<std::string> read_text(const fs::path& path) {
 Result<> write(const fs::path& path, std::string_view bytes) { return write_whole(path, bytes, false); }
 Result<> write_flushed(const fs::path& path, std::string_view bytes) { return write_whole(path, bytes, true); }
 
-Result<> write_atomic(const fs::path& path, std::string_view bytes) {
-    if (path.has_parent_path()) {
-        std::error_code error;
-        fs::create_directories(path.parent_path(), error);
-        if (error) return system_error(error.value());
-    }
-    fs::path temporary = path;
-    temporary.replace_extension(".tmp");
-    Result<> done = write_whole(temporary, bytes, true);
-    if (done && std::rename(temporary.c_str(), path.c_str()) != 0) done = system_error(errno);
-    if (!done) ::unlink(temporary.c_str());
-    return done;
+Result<> write_atomic(const fs::path& path, std::string_view bytes) { return write_and_rename(path, bytes, true); }
+Result<> replace(const fs::path& path, std::string_view bytes) { return write_and_rename(path, bytes, false); }
+
+void flush(const fs::path& path) {
+    const Descriptor written{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};
+    if (written.number >= 0) ::fsync(written.number);
 }
 
 fs::path program_folder() {

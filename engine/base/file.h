@@ -23,6 +23,9 @@ Result<> write_flushed(const fs::path& path, std::string_view bytes);
 // Writes beside the file (its extension replaced by ".tmp"), flushes to the card and renames, so that the file
 // is the old or the new one whatever happens in between. Creates missing folders.
 Result<> write_atomic(const fs::path& path, std::string_view bytes);
+// The same without waiting for the card. Whoever writes often flushes the file and its folder once at the end.
+Result<> replace(const fs::path& path, std::string_view bytes);
+void flush(const fs::path& path);
 
 // The folder of the running program; empty when it is not known.
 fs::path program_folder();

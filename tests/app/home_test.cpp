@@ -63,6 +63,7 @@ TEST_F(Home, StepsThroughTheSettings) {
     press(&HeldButtons::left);
     EXPECT_EQ(ui::theme_index(), 7U);
     EXPECT_EQ(app.background, 14U);
+    EXPECT_TRUE(app.settings_changed);
 
     // Without updates the fifth row is the last.
     app.settings_row = 5;
@@ -70,7 +71,7 @@ TEST_F(Home, StepsThroughTheSettings) {
     EXPECT_EQ(app.settings_row, 4U);
     EXPECT_TRUE(app.settings_open);
     press(&HeldButtons::a);
-    EXPECT_FALSE(app.settings_open);
+    EXPECT_FALSE(app.settings_open || app.settings_changed);
 }
 
 struct DisplaySettings : AppFixture {
