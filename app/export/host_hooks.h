@@ -23,13 +23,13 @@ public:
 
     virtual ScreenSize screen_size() const { return {}; }
 
-    // --- Files; false: the host doesn't take it ---
+    // --- Files and texts; false: the host doesn't take it ---
+    virtual bool share_text(std::string_view /*title*/, std::string_view /*text*/) { return false; }
     // One that stands in the "out" folder already.
     virtual bool share_file(const std::filesystem::path&, std::string_view /*name*/, std::string_view /*mime_type*/) {
         return false;
     }
     virtual bool offer_file(const ShareRequest&) { return false; }
-    virtual void share_text(std::string_view /*title*/, std::string_view /*text*/) {}
 
     // --- Pictures without a tag, for the host's own use ---
     virtual bool offers_host_picture() const { return false; }

@@ -109,7 +109,7 @@ void draw_app_pause_menu(Canvas& canvas, std::string_view title, uint32_t select
         font::draw_text(canvas, 74, y, marked(items[i].label, i == selected),
                         row_colour(items[i].colour, i == selected));
     }
-    font::draw_text(canvas, 76, top + height - 26, message, GREEN);
+    font::draw_text(canvas, 76, top + height - 26, shortened(message, 35), GREEN);
     draw_button_hints(canvas, top + height - 14, APP_MENU_HINTS, GREY);
 }
 
@@ -148,7 +148,7 @@ void draw_save_slots(Canvas& canvas, std::string_view title, std::span<const Sav
     int y = top + 29;
     for (size_t i = 0; i < slots.size(); ++i, y += 18) draw_slot(canvas, y, slots[i], i == selected);
     font::draw_text(canvas, 38, bottom - 27,
-                    message.empty() ? "Snapshot saves exact position & world state" : message, BLUE);
+                    message.empty() ? "Snapshot saves exact position & world state" : shortened(message, 47), BLUE);
     draw_button_hints(canvas, bottom - 14, SAVE_SLOT_HINTS, GREY);
 }
 

@@ -187,7 +187,7 @@ void draw_display_settings(Canvas& canvas, DisplayRow selected, const DisplayPag
     tint_frame(canvas);
     draw_panel(canvas, 22, 7, 316, 266, 3, 2, PANEL);
     draw_bold_text(canvas, 34, 14, "SETTINGS · DISPLAY & GRAPHICS", INK);
-    if (page.pending) draw_right_text(canvas, VALUES_RIGHT, 14, "Applies on Back", BLUE);
+    draw_right_text(canvas, VALUES_RIGHT, 14, page.pending, BLUE);
 
     DisplayRow row{};
     int y = 29;

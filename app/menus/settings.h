@@ -66,7 +66,7 @@ struct DisplayPage {
     GraphicsSettings settings;
     uint32_t paper = 0; // PAPERS
     bool full_screen = true;
-    bool pending = false; // some changes show only when the page is left
+    std::string_view pending = ""; // when the other changes will show; empty: they do
 };
 void draw_display_settings(Canvas& canvas, DisplayRow selected, const DisplayPage& page);
 

@@ -124,7 +124,9 @@ struct App {
     bool pause_open = false;
     uint32_t pause_row = 0;
     std::string pause_message;
-    bool quit_unsaved = false; // saving failed when the player chose Quit; the next Quit ends the program
+    // Saving failed when the player chose Quit, or to restart into an update: the next time ends the program.
+    bool quit_unsaved = false;
+    bool restart_unsaved = false;
     bool game_menu_open = false;
     uint32_t game_menu_row = 0;
     bool slots_open = false;

@@ -273,11 +273,12 @@ void update_display_settings(App& app, const Buttons& buttons) {
 }
 
 void draw_display_settings(App& app) {
+    const std::string_view when = app.mode == AppMode::Playing ? "At the next start" : "Applies on Back";
     ui::draw_display_settings(app.ctx.frame_colour, static_cast<DisplayRow>(app.display_row),
                               {.settings = ui::graphics_settings(),
                                .paper = app.background,
                                .full_screen = app.full_screen,
-                               .pending = app.display_dirty});
+                               .pending = app.display_dirty ? when : ""});
 }
 
 } // namespace app

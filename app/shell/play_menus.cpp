@@ -95,7 +95,10 @@ namespace {
 
 std::string_view exit_label(const App& app) { return app.from_editor ? "Back to Editor" : "Main Menu"; }
 
-std::string save_failure(const SaveError& error) { return text::format("Save error: {}", error.message()); }
+std::string save_failure(const SaveError& error) {
+    const bool from_system = error.kind == SaveError::Kind::Io; // its text says enough
+    return text::format("Save error: {}", from_system ? error.system_text : error.message());
+}
 
 void save_by_menu(App& app) {
     const SaveResult<> saved = save::write_game_save(app.data, current_game(app));

@@ -53,7 +53,7 @@ namespace {
 // When the game that runs can't be saved, the player has to ask twice.
 void restart_into_update(App& app) {
     const bool saved = app.mode != AppMode::Playing || save_game(*app.games[app.current], app.data);
-    if (!saved && !std::exchange(app.quit_unsaved, true)) return show_toast(app, "Save failed", 2);
+    if (!saved && !std::exchange(app.restart_unsaved, true)) return show_toast(app, "Save failed", 2);
     confirm_boot(*app.ota);
     ota::request_restart(*app.ota);
     app.quit = true;
@@ -64,7 +64,7 @@ void restart_into_update(App& app) {
 void update_update_screen(App& app, const Buttons& buttons) {
     OtaHandle& ota = *app.ota;
     if (buttons.pressed(&HeldButtons::b)) {
-        ota.update_screen_open = false;
+        ota.update_screen_open = app.restart_unsaved = false;
         ota.rolled_back.reset();
         return;
     }

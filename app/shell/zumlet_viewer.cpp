@@ -65,6 +65,7 @@ void poll_job(ZumletViewer& viewer) {
     std::optional<ExportResult> result = viewer.job->poll();
     if (!result && !viewer.job->closed()) return;
     viewer.job.reset();
+    viewer.idle = 0; // the player has yet to read how it ended
     if (!result) {
         viewer.status = "Rendering stopped";
     } else if (!*result) {
@@ -77,6 +78,7 @@ void poll_job(ZumletViewer& viewer) {
 void poll_host(ZumletViewer& viewer) {
     const std::optional<Result<std::string>> report = viewer.host->poll_share();
     if (!report) return;
+    viewer.idle = 0;
     viewer.status = *report ? **report : text::format("Failed: {}", report->error());
     if (!viewer.pending) return;
     std::error_code ignored;
@@ -100,8 +102,8 @@ void share_link(ZumletViewer& viewer, Synth& synth) {
     const CartRecord& loop = viewer.loops[viewer.selected];
     const std::optional<std::string> link = zumlet::play_link(loop.id);
     if (!link) return;
-    viewer.host->share_text(loop.title, text::format("{} — Zumlet on Keplow: {}", loop.title, *link));
-    viewer.status = "Share link ready!";
+    const std::string text = text::format("{} — Zumlet on Keplow: {}", loop.title, *link);
+    viewer.status = viewer.host->share_text(loop.title, text) ? "Share link ready!" : *link;
     menu_sounds::play(synth, SHARE);
 }
 

@@ -40,6 +40,7 @@ struct OtherGlyph {
     uint64_t glyph;
 };
 inline constexpr OtherGlyph OTHER_GLYPHS[]{
+    {U'°', 0x0000000000040A04},
     {U'·', 0x000000040E040000},
     {U'×', 0x0000110A040A1100},
     {U'–', 0x000000001F000000},

@@ -159,7 +159,7 @@ TEST_F(Play, TellsWhenLeavingDidNotSave) {
     break_saving();
     choose(PauseAction::Quit);
     EXPECT_FALSE(app.quit);
-    EXPECT_TRUE(app.pause_message.starts_with("Save error: ")) << app.pause_message;
+    EXPECT_EQ(app.pause_message, "Save error: Not a directory");
     choose(PauseAction::Quit);
     EXPECT_TRUE(app.quit);
     choose(PauseAction::Exit);

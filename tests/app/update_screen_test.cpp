@@ -71,8 +71,12 @@ TEST_F(UpdateScreen, RestartsOnlyWhenTheGameIsSaved) {
     game(0).saves = true;
     ASSERT_TRUE(file::write(folder, "a file where the folder should be"));
     testing::internal::CaptureStderr();
+    app.quit_unsaved = true; // another question, which the pause menu asked
     EXPECT_FALSE(press(&HeldButtons::a).quit);
     EXPECT_TRUE(app.toast);
+    press(&HeldButtons::b);
+    ota().update_screen_open = true;
+    EXPECT_FALSE(press(&HeldButtons::a).quit);
     EXPECT_TRUE(press(&HeldButtons::a).quit); // the player insists
     testing::internal::GetCapturedStderr();
 }

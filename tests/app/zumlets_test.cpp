@@ -19,7 +19,10 @@ struct FakeHost : HostHooks {
         shared = text::format("{} {}", name, type);
         return true;
     }
-    void share_text(std::string_view, std::string_view text) override { shared = text; }
+    bool share_text(std::string_view, std::string_view text) override {
+        shared = text;
+        return true;
+    }
     std::optional<Result<std::string>> poll_share() override { return std::exchange(report, std::nullopt); }
 };
 
@@ -149,6 +152,7 @@ TEST_F(Zumlets, TellsHowAnExportEnded) {
     add_loop("one");
     app::enter_zumlets(app);
     finish(std::nullopt);
+    viewer.idle = 9; // the player only waits
     wait();
     EXPECT_EQ(viewer.status, "Rendering stopped");
     finish(std::unexpected("No space left on device"));
@@ -173,6 +177,7 @@ TEST_F(Zumlets, WaitsForTheHost) {
     EXPECT_FALSE(viewer.job) << "one after the other";
 
     host.report = "In your gallery";
+    viewer.idle = 9;
     wait();
     EXPECT_EQ(viewer.status, "In your gallery");
     EXPECT_FALSE(file::fs::exists(path));
@@ -180,6 +185,10 @@ TEST_F(Zumlets, WaitsForTheHost) {
 
     press(&HeldButtons::start);
     EXPECT_EQ(host.shared, text::format("Pond — Zumlet on Keplow: {}", share_post::play_link("x")));
+    EXPECT_EQ(viewer.status, "Share link ready!");
+    viewer.host = std::make_unique<HostHooks>();
+    press(&HeldButtons::start);
+    EXPECT_EQ(viewer.status, share_post::play_link("x")) << "nobody took it";
 }
 
 } // namespace
