@@ -128,6 +128,7 @@ struct Balance {
 struct AccountDeleted {};
 struct Failed {
     std::string text;
+    bool library_page = false; // it was asked for
 };
 
 } // namespace reply

@@ -9,6 +9,7 @@
 #include "engine/cart/cart_store.h"
 #include "engine/save/files.h"
 #include "engine/theme/catalogue.h"
+#include "engine/theme/install.h"
 #include "engine/ui/colours.h"
 
 #include <algorithm>

@@ -64,11 +64,17 @@ void fetch_previews(StudioState& studio) {
 
 uint32_t entry_count(const StudioState& studio) { return static_cast<uint32_t>(studio.library.size()); }
 
+// What the notice says belongs to the list as it was.
+void fetch_page(StudioState& studio, uint32_t offset) {
+    studio.notice.clear();
+    server::fetch_library_page(studio, offset);
+}
+
 void load_more(StudioState& studio) {
     constexpr uint32_t AHEAD = 6; // entries
     if (studio.library_cursor + AHEAD < entry_count(studio)) return;
     if (!studio.library_next || studio.server_request.pending()) return;
-    server::fetch_library_page(studio, *studio.library_next);
+    fetch_page(studio, *studio.library_next);
 }
 
 void select_entry(StudioState& studio, uint32_t cursor, Synth& synth) {
@@ -95,14 +101,14 @@ void change_sort(StudioState& studio, bool forward, Synth& synth) {
     studio.sort_choice = static_cast<LibrarySort>(stepped(static_cast<uint32_t>(studio.sort_choice), forward, 4));
     studio.report_target.reset();
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
-    server::fetch_library_page(studio, 0);
+    fetch_page(studio, 0);
 }
 
 void move_sideways(StudioState& studio, bool right, Synth& synth) {
     const uint32_t count = entry_count(studio);
     if (count == 0 || studio.library_view == LibraryView::List) return change_sort(studio, right, synth);
     select_entry(studio, stepped(studio.library_cursor, right, count), synth);
-    if (studio.library_view == LibraryView::Grid) load_more(studio);
+    load_more(studio);
 }
 
 void change_view(StudioState& studio, Synth& synth) {
@@ -121,6 +127,7 @@ StudioExit play_builtin(const CartSummary& game, Synth& synth) {
 void download(StudioState& studio, const CartSummary& game, bool remix) {
     if (request_busy(studio)) return;
     studio.status = "Downloading..";
+    studio.downloading = true;
     studio.server_request.start(server::download_cart(studio.identity, game.id, remix));
 }
 
@@ -203,7 +210,7 @@ StudioExit input_library(StudioState& studio, const StudioInput& input) {
     if (input.pressed(&HeldButtons::l1)) {
         type_text(studio, TextField::Search);
     } else if (input.pressed(&HeldButtons::y)) {
-        server::fetch_library_page(studio, 0);
+        fetch_page(studio, 0);
     } else if (plays_only && input.pressed(&HeldButtons::start)) {
         show_pairing(studio);
     } else if (studio.library_cursor < studio.library.size()) {

@@ -111,6 +111,13 @@ void go_to(StudioState& studio, StudioScreen screen, uint32_t row) {
     studio.selection = row;
 }
 
+// The list may still be that of the text which has been erased.
+void cancel_search(StudioState& studio) {
+    studio.screen = StudioScreen::OnlineLibrary;
+    const bool same = text::trim(studio.search_text) == studio.library_search;
+    if (!same || studio.library_failed) server::fetch_library_page(studio, 0);
+}
+
 void cancel_idea(StudioState& studio) {
     if (studio.change_target) {
         studio.screen = studio.editor ? StudioScreen::Editor : StudioScreen::Creations;
@@ -221,7 +228,7 @@ void cancel_keyboard(StudioState& studio, TextField field) {
     switch (field) {
     case TextField::Idea: return cancel_idea(studio);
     case TextField::InspiredBy: return go_to(studio, StudioScreen::NewCreation, 2);
-    case TextField::Search: studio.screen = StudioScreen::OnlineLibrary; break;
+    case TextField::Search: return cancel_search(studio);
     case TextField::Review: studio.screen = StudioScreen::GameReviews; break;
     case TextField::Email: return go_to(studio, StudioScreen::SignIn, 1);
     case TextField::Password: return go_to(studio, StudioScreen::SignIn, 2);

@@ -48,6 +48,8 @@ void fetch_library_page(StudioState& studio, uint32_t offset) {
     if (first_page) {
         studio.library_cursor = 0;
         studio.library_scroll = 0;
+        studio.library_search = text::trim(studio.search_text);
+        studio.library_next.reset(); // of the old list
     }
     studio.status = "Loading..";
     studio.logo_variant = logo::next_variant();
@@ -85,7 +87,7 @@ CartSummary parse_cart_summary(const JsonValue& json) {
 }
 
 ServerReply parse_library_page(uint32_t offset, const CallResult& result) {
-    if (!result) return reply::Failed{result.error()};
+    if (!result) return reply::Failed{.text = result.error(), .library_page = true};
     reply::LibraryPage page;
     page.appended = offset != 0;
     for (const JsonValue& item : json::get(*result, "items").items()) page.items.push_back(parse_cart_summary(item));
@@ -122,6 +124,7 @@ void open_shared_link(StudioState& studio, std::string_view id, bool remix) {
     if (!studio.identity.has_server()) return server::fetch_library_page(studio, 0); // tells the player
     if (studio.server_request.pending()) return;
     studio.status = "Opening shared game..";
+    studio.downloading = true;
     studio.server_request.start(server::download_cart(studio.identity, id, remix));
 }
 

@@ -13,6 +13,7 @@ void request_pair_code(StudioState& studio) {
         return;
     }
     studio.notice.clear();
+    studio.report_target.reset();
     studio.screen = StudioScreen::PairHandheld;
     studio.pair_code.clear();
     studio.pair_code_left = 0;

@@ -106,6 +106,7 @@ void handle(StudioState& studio, reply::Paired reply, Synth& synth) {
     save_identity(studio, std::move(notice));
     menu_sounds::play(synth, SUCCESS_TONE);
     studio.screen = studio.pair_to_reviews ? StudioScreen::GameReviews : StudioScreen::OnlineLibrary;
+    studio.library_answered = false; // a refused code counted as an answer
     studio.back_to_app = false; // the app had opened the pairing, not this screen
 }
 
@@ -131,12 +132,16 @@ void handle(StudioState& studio, reply::Unpaired reply, Synth&) {
 // --- Online Library ---
 
 void handle(StudioState& studio, reply::LibraryPage reply, Synth&) {
-    if (!reply.appended) studio.library.clear();
+    if (!reply.appended) {
+        studio.library.clear();
+        std::erase_if(studio.previews, [](const auto& preview) { return preview.second.empty(); }); // tried once more
+    }
     std::ranges::move(reply.items, std::back_inserter(studio.library));
     if (!studio.creation_enabled()) {
         refresh_local_ids(studio.local_ids, studio.library, studio.carts_dir, studio.zumlet_dir);
     }
     studio.library_answered = true;
+    studio.library_failed = false;
     studio.library_next = reply.next;
     fit_cursor(studio.library_cursor, studio.library.size());
     follow_library_selection(studio);
@@ -279,6 +284,7 @@ std::optional<StudioExit> handle(StudioState& studio, reply::CartDownloaded repl
 void handle(StudioState& studio, reply::Failed reply, Synth& synth) {
     studio.share_after_download = false;
     studio.library_answered = true;
+    studio.library_failed |= reply.library_page;
     studio.notice = std::move(reply.text);
     menu_sounds::play(synth, ERROR_TONE);
 }
@@ -301,11 +307,10 @@ std::optional<StudioExit> handle_reply(StudioState& studio, ServerReply reply, S
 
 std::optional<StudioExit> poll_server(StudioState& studio, Synth& synth) {
     if (!studio.server_request.pending()) return std::nullopt;
-    if (std::optional<ServerReply> reply = studio.server_request.poll()) {
-        return handle_reply(studio, std::move(*reply), synth);
-    }
+    std::optional<ServerReply> reply = studio.server_request.poll();
     if (studio.server_request.pending()) return std::nullopt;
-    return handle_reply(studio, reply::Failed{"share request stopped"}, synth);
+    studio.downloading = false;
+    return handle_reply(studio, reply ? std::move(*reply) : reply::Failed{"share request stopped"}, synth);
 }
 
 } // namespace studio

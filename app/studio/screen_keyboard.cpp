@@ -134,9 +134,9 @@ void draw_keys(const StudioState& studio, TextField field, Canvas& canvas) {
 void draw_with_keys(const StudioState& studio, TextField field, Canvas& canvas) {
     draw_keys(studio, field, canvas);
     font::draw_text(canvas, 24, 194, text::ellipsize(message(studio, field), 54), ui::RED);
-    font::draw_text(
-        canvas, 24, 244,
-        text::format("L1 {}   R1 Del   L2/R2 Move cursor   START Send", studio.shift ? "SHIFT ON" : "Shift"), ui::INK);
+    const std::string_view shift = studio.shift ? "SHIFT ON" : "Shift";
+    const std::string_view cursor = field == TextField::Idea ? "L2/R2 Move cursor   " : "";
+    font::draw_text(canvas, 24, 244, text::format("L1 {}   R1 Del   {}START Send", shift, cursor), ui::INK);
     draw_hints(canvas, {{{U'A', "Type"}, {U'B', "Del"}, {U'X', "Space"}, {U'Y', "Shift"}}});
     ui::draw_right_text(canvas, 337, 256, "B on empty: Back", ui::GREY);
 }

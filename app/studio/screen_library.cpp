@@ -67,6 +67,7 @@ std::string empty_message(const StudioState& studio) {
     if (!studio.status.empty()) return studio.status;
     if (!studio.identity.has_server()) return "Sharing isn't connected in this build yet.";
     if (!studio.library_answered) return "Loading..";
+    if (studio.library_failed) return "Couldn't load the library";
     if (studio.search_text.empty()) return "No shared games yet.";
     return text::format("No games matched \"{}\".", text::ellipsize(studio.search_text, 26));
 }

@@ -46,9 +46,11 @@ void draw_speed(Canvas& canvas, const CartSummary& game, std::string_view device
 }
 
 void draw_game(const StudioState& studio, Canvas& canvas, const CartSummary& game) {
-    ui::draw_bold_text(canvas, 26, 36, text::ellipsize(game.title, 28), ui::INK);
-    const std::string author = text::ellipsize(game.author, 14);
-    ui::draw_right_text(canvas, 335, 36, text::format("{} · by {}", engine_name(game.engine), author), ui::BLUE);
+    constexpr int LEFT = 26, RIGHT = 335, GAP = 8;
+    const std::string maker = text::format("{} · by {}", engine_name(game.engine), text::ellipsize(game.author, 14));
+    const int room = RIGHT - LEFT - GAP - font::text_width(maker);
+    ui::draw_bold_text(canvas, LEFT, 36, text::fit_width(text::ellipsize(game.title, 28), room), ui::INK);
+    ui::draw_right_text(canvas, RIGHT, 36, maker, ui::BLUE);
     font::draw_text(canvas, 26, 46, rating_line(game), ui::GREY);
     draw_speed(canvas, game, device_name(studio.device_profile.device_class));
 }

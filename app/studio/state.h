@@ -145,12 +145,14 @@ struct StudioState {
     std::vector<CartSummary> library;
     std::optional<uint32_t> library_next; // where the next page begins
     bool library_answered = false;        // a page or a failure has come
+    bool library_failed = false;          // the last page could not be loaded
     bool library_refused = false;         // a first page could not be asked for: the slot was pending
     uint32_t library_cursor = 0;
     uint32_t library_scroll = 0; // the first entry shown
     LibraryView library_view{1}; // the grid
     LibrarySort sort_choice = LibrarySort::New;
     std::string search_text;
+    std::string library_search; // what the list was asked for
     std::unordered_set<std::string> local_ids; // entries that are on this device
     // The game (or, on PairHandheld, the device) that a second press reports (or unpairs).
     std::optional<std::string> report_target;
@@ -218,6 +220,7 @@ struct StudioState {
 
     // --- Pending calls ---
     ReplySlot<ServerReply> server_request; // every call that answers with a ServerReply: one at a time
+    bool downloading = false;              // it fetches a game, which starts when it has come
     ReplySlot<VersionsReply> versions_request;
     ReplySlot<VersionReply> version_request;
     ReplySlot<PlanCheckReply> plan_check_request;

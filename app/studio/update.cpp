@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 namespace studio {
 namespace {
@@ -80,10 +81,12 @@ void ask_again(StudioState& studio) {
     if (reviews) server::request_reviews(studio);
 }
 
-void refresh_balance_on_entering(StudioState& studio) {
-    const bool shows_balance = studio.screen == StudioScreen::Account || studio.screen == StudioScreen::CreditShop;
-    if (shows_balance && studio.screen != studio.previous_screen) server::refresh_account(studio);
+void notice_new_screen(StudioState& studio) {
+    if (studio.screen == studio.previous_screen) return;
     studio.previous_screen = studio.screen;
+    studio.report_target.reset(); // the question is out of sight
+    const bool shows_balance = studio.screen == StudioScreen::Account || studio.screen == StudioScreen::CreditShop;
+    if (shows_balance) server::refresh_account(studio);
 }
 
 void refresh_balance_after_checkout(StudioState& studio, float dt) {
@@ -129,6 +132,13 @@ StudioExit handle_buttons(StudioState& studio, const StudioInput& input) {
     return found == SCREEN_INPUTS.end() ? StudioExit{} : found->handle(studio, input);
 }
 
+// Else the game would start when the player comes back for another.
+void give_up_download(StudioState& studio) {
+    if (!std::exchange(studio.downloading, false)) return;
+    studio.server_request.clear();
+    studio.status.clear();
+}
+
 } // namespace
 
 bool move_cursor(uint32_t& cursor, size_t count, const StudioInput& input) {
@@ -159,7 +169,10 @@ StudioExit StudioState::update(const Buttons& buttons, Synth& synth, float dt) {
     if (std::optional<StudioExit> exit = studio::poll_server(*this, synth)) return std::move(*exit);
 
     studio::ask_again(*this);
-    studio::refresh_balance_on_entering(*this);
+    studio::notice_new_screen(*this);
     studio::refresh_balance_after_checkout(*this, dt);
-    return studio::handle_buttons(*this, {buttons, synth, dt});
+    StudioExit exit = studio::handle_buttons(*this, {buttons, synth, dt});
+    const bool stays = exit.kind == StudioExit::Kind::Stay || exit.kind == StudioExit::Kind::AddCart;
+    if (!stays) studio::give_up_download(*this);
+    return exit;
 }

@@ -1,4 +1,6 @@
 #include "app/studio/update.h"
+
+#include "app/studio/library.h"
 #include "tests/app/creator_fixture.h"
 
 namespace {
@@ -120,7 +122,9 @@ TEST_F(ServerReplies, NoticesTheDeviceThatUsedTheCode) {
 
 TEST_F(ServerReplies, GoesOnWhereThePairingWasNeeded) {
     studio.back_to_app = true;
+    receive(reply::Failed{"Wrong code"});
     receive(reply::Paired{mira()});
+    EXPECT_FALSE(studio.library_answered); // so that it is asked for
     EXPECT_EQ(studio.notice, "Paired as Mira · you can rate games now");
     EXPECT_EQ(studio.screen, StudioScreen::OnlineLibrary);
     EXPECT_FALSE(studio.back_to_app);
@@ -133,8 +137,11 @@ TEST_F(ServerReplies, GoesOnWhereThePairingWasNeeded) {
 // --- Online Library ---
 
 TEST_F(ServerReplies, FillsTheLibraryPageByPage) {
+    studio.previews = {{"a", {}}, {"b", {1}}}; // the first one didn't come
     receive(reply::LibraryPage{{entry("a"), entry("b")}, 20, false});
     EXPECT_TRUE(studio.library_answered);
+    EXPECT_FALSE(studio.previews.contains("a"));
+    EXPECT_TRUE(studio.previews.contains("b"));
     EXPECT_EQ(studio.library_next, 20U);
     studio.library_cursor = 1;
     receive(reply::LibraryPage{{entry("c")}, std::nullopt, true});
@@ -235,12 +242,16 @@ TEST_F(ServerReplies, ShowsFailures) {
     receive(reply::Failed{"no route"});
     EXPECT_EQ(studio.notice, "no route");
     EXPECT_TRUE(studio.library_answered);
-    EXPECT_FALSE(studio.share_after_download);
+    EXPECT_FALSE(studio.share_after_download || studio.library_failed);
+    receive(server::parse_library_page(0, std::unexpected("no route")));
+    EXPECT_TRUE(studio.library_failed);
+    receive(reply::LibraryPage{});
+    EXPECT_FALSE(studio.library_failed);
 
     studio.server_request.start(make_channel<ServerReply>().second);
     studio::poll_server(studio, synth);
     EXPECT_EQ(studio.notice, "share request stopped");
-    EXPECT_EQ(synth.tones.size(), 2U);
+    EXPECT_EQ(synth.tones.size(), 3U);
     studio.notice.clear();
     studio::poll_server(studio, synth);
     EXPECT_EQ(studio.notice, "");

@@ -5,6 +5,7 @@
 #include "engine/base/text.h"
 #include "engine/ui/colours.h"
 #include "tests/app/linked_studio.h"
+#include "tests/ui/shown.h"
 
 #include <gtest/gtest.h>
 
@@ -182,6 +183,16 @@ TEST_F(Keyboard, DroppedNicknameDropsTheShare) {
     EXPECT_EQ(studio.screen, StudioScreen::Creations);
 }
 
+TEST_F(Keyboard, ErasedSearchBringsTheWholeLibraryBack) {
+    studio.library_search = "castle";
+    for (const bool asks : {true, false}) {
+        open(TextField::Search);
+        press(B);
+        EXPECT_EQ(studio.screen, StudioScreen::OnlineLibrary);
+        EXPECT_EQ(studio.wait_for_reply().has_value(), asks);
+    }
+}
+
 TEST_F(Keyboard, DroppedChangeLeadsBackToTheEditor) {
     studio.change_target = CreationEntry{};
     open(TextField::Idea);
@@ -294,6 +305,14 @@ TEST_F(Keyboard, ShowsTheCursorsLine) {
     for (const char letter : {'a', 'b', 'c', 'd', 'e', 'f'}) lines += std::string(50, letter);
     EXPECT_TRUE(drawn(TextField::Review, lines) == drawn(TextField::Review, lines.substr(50)));
     EXPECT_FALSE(drawn(TextField::Review, lines.substr(50)) == drawn(TextField::Review, lines.substr(100)));
+}
+
+TEST_F(Keyboard, OffersACursorOnlyWhereItMoves) {
+    const auto hints = [&](TextField field, std::string_view text) {
+        return shows(drawn(field, ""), 24, 244, text, ui::INK);
+    };
+    EXPECT_TRUE(hints(TextField::Search, "L1 Shift   R1 Del   START Send"));
+    EXPECT_TRUE(hints(TextField::Idea, "L1 Shift   R1 Del   L2/R2 Move cursor   START Send"));
 }
 
 TEST_F(Keyboard, HidesThePassword) {

@@ -139,6 +139,18 @@ TEST_F(StudioLibrary, LoadsTheNextPageNearTheEnd) {
     EXPECT_EQ(studio.notice, "");
     studio.library_next.reset();
     EXPECT_EQ(call_of(DOWN), "");
+
+    studio.library_next = 20;
+    studio.library_view = LibraryView::Enlarged;
+    EXPECT_TRUE(call_of(RIGHT).starts_with("/v1/carts?sort=new&offset=20&"));
+}
+
+TEST_F(StudioLibrary, ForgetsAnOldErrorWhenItLoads) {
+    for (const Button button : {Y, LEFT}) {
+        studio.notice = "Network error: curl failed";
+        EXPECT_NE(call_of(button), "");
+        EXPECT_EQ(studio.notice, "");
+    }
 }
 
 // --- One game ---
@@ -263,6 +275,8 @@ TEST_F(StudioLibrary, SaysWhyItIsEmpty) {
     EXPECT_TRUE(says("No games matched \"castle\"."));
     studio.search_text.clear();
     EXPECT_TRUE(says("No shared games yet."));
+    studio.library_failed = true;
+    EXPECT_TRUE(says("Couldn't load the library"));
     studio.library_answered = false;
     EXPECT_TRUE(says("Loading.."));
     studio.identity.server.clear();
@@ -315,6 +329,10 @@ TEST_F(StudioLibrary, TellsHowAReviewedGameDoes) {
     EXPECT_TRUE(shows(26, 46, "Rating: 4.5/5 (2 reviews) · 120 plays", ui::GREY));
     EXPECT_TRUE(shows(26, 56, "Runs smooth on Miyoo Mini · 18 ms · 3 devices", studio::LEAF_GREEN));
     EXPECT_TRUE(shows(335 - 6 * 13, 36, "Brolund · by ", ui::BLUE));
+
+    game.title = "The Lantern Keepers of Marsh";
+    game.author = "pixelknight_99";
+    EXPECT_TRUE(shows(26, 36, "The Lantern Keepers o..", ui::INK));
 
     studio.reviews = {{"Ann", "", 4}, {"Bo", "Nice", 1}};
     EXPECT_TRUE(shows(27, 119, "(Rated without comment)", ui::INK));

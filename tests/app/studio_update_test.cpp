@@ -21,6 +21,11 @@ struct StudioUpdate : testing::Test {
     }
 
     void update(float dt = 0.05F) { studio.update({}, synth, dt); }
+    StudioExit press(Button button) {
+        Buttons buttons;
+        buttons.held.*button = true;
+        return studio.update(buttons, synth, 0.05F);
+    }
     // Another call that gets no answer for now.
     void make_busy() {
         auto [sender, receiver] = make_channel<ServerReply>();
@@ -121,6 +126,34 @@ TEST_F(StudioUpdate, FetchesALibraryThatWasNeverAskedFor) {
     studio.notice = "Paired as Mira";
     EXPECT_TRUE(asks());
     EXPECT_EQ(studio.notice, "Paired as Mira");
+}
+
+TEST_F(StudioUpdate, LeavingGivesUpADownloadAlone) {
+    studio.screen = StudioScreen::OnlineLibrary;
+    studio.library.emplace_back().id = "ab12";
+    make_busy(); // with a call whose answer counts
+    EXPECT_EQ(press(&HeldButtons::b).kind, StudioExit::Kind::Leave);
+    EXPECT_TRUE(studio.server_request.pending());
+
+    studio.server_request.clear();
+    press(&HeldButtons::a);
+    EXPECT_EQ(studio.status, "Downloading..");
+    make_busy(); // the server is slow
+    EXPECT_EQ(press(&HeldButtons::b).kind, StudioExit::Kind::Leave);
+    EXPECT_FALSE(studio.server_request.pending());
+    EXPECT_EQ(studio.status, "");
+}
+
+TEST_F(StudioUpdate, ForgetsAQuestionThatIsOutOfSight) {
+    studio.screen = StudioScreen::OnlineLibrary;
+    studio.library_answered = true;
+    update();
+    studio.report_target = "ab12";
+    update();
+    EXPECT_TRUE(studio.report_target);
+    studio.screen = StudioScreen::GameReviews;
+    update();
+    EXPECT_FALSE(studio.report_target);
 }
 
 TEST_F(StudioUpdate, MakesUpForRefusedReviews) {
