@@ -1,4 +1,6 @@
+#include "engine/base/number.h"
 #include "engine/cart/cart_game.h"
+#include "engine/cart/modes/modes.h"
 #include "engine/cart/voxel/voxel_cart.h"
 #include "engine/render/colour.h"
 #include "engine/render/render_context.h"
@@ -64,14 +66,39 @@ TEST(VoxelFrame, TellsHowTheViewIsTurned) {
     }
 }
 
-TEST(VoxelFrame, DrawsCuesWhereThePlayerIsBeforeTheFirstUpdate) {
+TEST(VoxelFrame, DrawsCuesAndShotsWhereThePlayerIsBeforeTheFirstUpdate) {
     Stage stage;
     const Canvas plain = stage.draw();
     stage.game.voxel_cues = {{"sparks", "?", 0, 0, 1, 1}};
     EXPECT_EQ(stage.draw(), plain);
     stage.game.voxel_cues = {{"hp", "", 0, 0, 0.5F, 0}};
     EXPECT_EQ(stage.count(EMBER), 9 * 3); // half of 17
+    stage.game.voxel_cues.clear();
+    stage.game.projectiles = {{.vx = 5}};
+    EXPECT_GT(stage.count(EMBER), 9);
     EXPECT_TRUE(std::isnan(stage.world.camera_x)); // the update still has to place it
+}
+
+// What is written once more changes nothing when it stands there already.
+TEST(VoxelFrame, WritesTheResultAndTheWordsOfDoors) {
+    Stage stage;
+    stage.game.message = "Collect 6 Coin";
+    CartProp& door = stage.game.record.props.emplace_back();
+    door.kind = PropKind::doorway;
+    const auto stands_there = [&](int x, int y, std::string_view text, uint32_t colour) {
+        const Canvas drawn = stage.draw();
+        Canvas again = drawn;
+        font::draw_text(again, x - font::text_width(text) / 2, y, text, colour);
+        return again == drawn;
+    };
+    voxel_cart::look_at(stage.world, {});
+    const ScreenPoint scroll{num::round_to_i32(stage.world.camera_x), num::round_to_i32(stage.world.camera_y)};
+    const ScreenPoint at = voxel_cart::project_to_screen(stage.world, stage.game, scroll, 0, 0);
+    const Popup word = modes::door_words(stage.game).at(0);
+    EXPECT_TRUE(stands_there(at.x, at.y - 37, "ENTER", word.colour));
+
+    stage.game.phase = CartPhase::Won;
+    EXPECT_TRUE(stands_there(180, 130, stage.game.status_line().footer, colour::pixel(255, 196, 55)));
 }
 
 TEST(VoxelFrame, AHurtPlayerBlinks) {

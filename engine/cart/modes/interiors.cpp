@@ -72,15 +72,23 @@ void update_interiors(CartGame& game, Synth& synth, float dt) {
     }
 }
 
+std::vector<Popup> door_words(const CartGame& game) {
+    std::vector<Popup> words;
+    if (!game.popups.empty()) return words;
+    for (const CartProp& prop : game.record.props) {
+        if (prop.kind != PropKind::doorway) continue;
+        if (length(Vec2{prop.x - game.player_x, prop.y - game.player_z}) >= 3) continue;
+        words.push_back({std::string(sign_of(game, prop)), prop.x, prop.y, 2.7F, SIGN_COLOUR});
+    }
+    return words;
+}
+
 void draw_room_sign(const CartGame& game, RenderContext& context) {
     if (game.interior_state.inside_room) {
         draw_sign_box(context.frame_colour, text::upper(game.record.title), TITLE_COLOUR);
     }
-    if (!game.popups.empty()) return;
-    for (const CartProp& prop : game.record.props) {
-        if (prop.kind != PropKind::doorway) continue;
-        if (length(Vec2{prop.x - game.player_x, prop.y - game.player_z}) >= 3) continue;
-        draw_word_at(context, sign_of(game, prop), SIGN_COLOUR, {prop.x, prop.y, 2.7F}, -14, -10);
+    for (const Popup& word : door_words(game)) {
+        draw_word_at(context, word.text, word.colour, {word.x, word.z, word.height}, -14, -10);
     }
 }
 

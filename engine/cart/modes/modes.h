@@ -29,6 +29,8 @@ void draw_courier_hud(const CartGame& game, RenderContext& context);
 void update_interiors(CartGame& game, Synth& synth, float dt);
 // Forgets what happened in the rooms.
 void set_up_rooms(CartGame& game);
+// What is written over the doors near the player: ENTER, EXIT or STAIRS. Nothing while popups are shown.
+std::vector<Popup> door_words(const CartGame& game);
 void draw_room_sign(const CartGame& game, RenderContext& context);
 
 // --- Stealth heist (heist.cpp) ---

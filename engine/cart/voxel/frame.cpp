@@ -4,6 +4,7 @@
 #include "engine/base/bounded_list.h"
 #include "engine/base/number.h"
 #include "engine/base/result.h"
+#include "engine/cart/modes/modes.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
@@ -121,15 +122,20 @@ void add_lamps(const VoxelWorld& world, Lights& lights) {
     }
 }
 
-void add_cue_lights(const CartGame& game, const VoxelWorld& world, Lights& lights) {
+void add_flame_light(const VoxelWorld& world, float x, float y, float radius, Lights& lights) {
+    if (lights.size() >= CUE_LIGHT_LIMIT) return;
+    const Vec2 at = turned(world, column_at(world, x, y));
+    lights.push({.x = at.x, .height = 29, .z = at.y, .colour = {1, 0.52F, 0.13F}, .radius = radius});
+}
+
+void add_flames(const CartGame& game, const VoxelWorld& world, Lights& lights) {
+    constexpr float HEARTH = 49;
+    constexpr float BOLT = 19;
     for (const VoxelCue& cue : game.voxel_cues) {
-        if (lights.size() >= CUE_LIGHT_LIMIT) return;
-        const bool hearth = cue.kind == "hearth";
-        if (!hearth && cue.kind != "bolt") continue;
-        const Vec2 at = turned(world, column_at(world, cue.x, cue.y));
-        const float radius = hearth ? 49 : 19;
-        lights.push({.x = at.x, .height = 29, .z = at.y, .colour = {1, 0.52F, 0.13F}, .radius = radius});
+        if (cue.kind == "hearth") add_flame_light(world, cue.x, cue.y, HEARTH, lights);
+        if (cue.kind == "bolt") add_flame_light(world, cue.x, cue.y, BOLT, lights);
     }
+    for (const Bolt& bolt : game.projectiles) add_flame_light(world, bolt.x, bolt.z, BOLT, lights);
 }
 
 // A script may let the evening come, for this frame.
@@ -169,7 +175,7 @@ void draw_world(const CartGame& game, VoxelWorld& world, ScreenPoint scroll, Can
     add_player(game, world, objects);
     add_actors(game, world, objects, lights);
     add_lamps(world, lights);
-    add_cue_lights(game, world, lights);
+    add_flames(game, world, lights);
     VoxelRenderStats stats;
     voxel::render_frame(stats, world.frame, world.volume, world.views.at(world.rotation), game.clock, scroll.x,
                         scroll.y, {objects.begin(), objects.end()}, {lights.begin(), lights.end()},
@@ -304,15 +310,24 @@ void draw_cues(const Overlay& over) {
     }
 }
 
+// The game's own shots look like those of a script.
+void draw_shots(const Overlay& over) {
+    for (const Bolt& bolt : over.game.projectiles) {
+        const VoxelCue cue{"bolt", {}, bolt.x, bolt.z, bolt.x - bolt.vx, bolt.z - bolt.vz};
+        draw_bolt(over, cue, over.project(cue.x, cue.y));
+    }
+}
+
 void draw_end_banner(const Overlay& over) {
     const CartGame& game = over.game;
     if (game.phase != CartPhase::Won && game.phase != CartPhase::Lost) return;
     over.fill(38, 120, 280, 28, FRAME);
-    over.write(180 - font::text_width(game.message) / 2, 130, game.message, FLAME);
+    const std::string result = game.status_line().footer;
+    over.write(180 - font::text_width(result) / 2, 130, result, FLAME);
 }
 
-void draw_popups(const Overlay& over) {
-    for (const Popup& popup : over.game.popups) {
+void draw_popups(const Overlay& over, const std::vector<Popup>& popups) {
+    for (const Popup& popup : popups) {
         const ScreenPoint at = over.project(popup.x, popup.z);
         const int x = at.x - font::text_width(popup.text) / 2;
         over.write(x + 1, at.y - 36, popup.text, FRAME);
@@ -348,8 +363,10 @@ void draw_frame(CartGame& game, RenderContext& context) {
     draw_world(game, world, scroll, context.frame_colour);
     const Overlay over{game, world, scroll, context.frame_colour};
     draw_cues(over);
+    draw_shots(over);
     draw_end_banner(over);
-    draw_popups(over);
+    draw_popups(over, game.popups);
+    draw_popups(over, modes::door_words(game));
     draw_particles(over);
     draw_turn_hint(over);
 }
