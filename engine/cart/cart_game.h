@@ -173,6 +173,7 @@ public:
     std::unique_ptr<TileCache> tile_cache;
     std::unique_ptr<StackCart> stack_cart;
     std::unique_ptr<VoxelWorld> voxel_world;
+    std::unique_ptr<VoxelWorld> outside_voxels; // put aside while the player is inside
 
     std::string intro_speaker;
 

@@ -40,6 +40,7 @@ struct VoxelWorld {
 
     explicit VoxelWorld(VoxelVolume world) : volume(std::move(world)) {}
 
+    void forget_camera() { camera_x = camera_y = std::numeric_limits<float>::quiet_NaN(); }
     void bake_step();
     // Bakes a whole view at once.
     void bake_view(int rotation);

@@ -1,6 +1,10 @@
+#include "engine/cart/cart_game.h"
+#include "engine/cart/read/load.h"
 #include "engine/cart/voxel/build.h"
 #include "engine/cart/voxel/voxel_cart.h"
 #include "engine/game/buttons.h"
+#include "engine/render/load_progress.h"
+#include "engine/render/render_context.h"
 #include "engine/synth/synth.h"
 #include "tests/voxel_engine/sample_voxels.h"
 
@@ -164,6 +168,53 @@ TEST(VoxelWorldBuild, IsReadyForItsFirstFrame) {
     EXPECT_GE(shadow(0.1F), 38);
     EXPECT_NEAR(shadow(1.1F), shadow(0.1F) - 0.55 * 12, 1);
     EXPECT_LE(shadow(-2.1F), 20);
+}
+
+// The shadow of the house itself falls toward +x.
+TEST(VoxelWorldBuild, TheSunReachesTheWallsUnderTheEaves) {
+    CartRecord record = small_cart();
+    CartProp& house = record.props.emplace_back();
+    house.kind = PropKind::house;
+    house.w = house.d = 3;
+    const VoxelVolume volume = voxel_cart::build_world(record).volume;
+    const auto is_sunny = [&](int dx, int dz) { // 8 voxels above the ground
+        return volume.heights.at(static_cast<size_t>((96 + dz) * volume.chunks_x * CHUNK + 120 + dx)) <= 15 + 8;
+    };
+    for (int along = -17; along <= 17; ++along) {
+        EXPECT_TRUE(is_sunny(-18, along) && is_sunny(along, 18) && is_sunny(along, -18)) << along;
+        EXPECT_FALSE(is_sunny(18, along)) << along;
+    }
+}
+
+TEST(VoxelRooms, TheTownWaitsOutside) {
+    CartGame game(cart::load_cart(R"({"engine": "iso_voxel", "player": {"x": 0, "y": 0}, "auto_scene": false,
+        "goal": {"kind": "score", "target": 900}, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+        "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}],
+        "interiors": [{"player": {"x": 0, "y": 3}, "props": [{"kind": "doorway", "x": 0, "y": -4, "room": 0}]}]})")
+                      .value());
+    std::vector<float> progress;
+    install_load_progress_hook([&](float done) { progress.push_back(done); });
+    RenderContext context(12, 1.05F, -0.32F);
+    Synth synth;
+    game.reset(context);
+    const VoxelWorld* town = game.voxel_world.get();
+    const auto step = [&] {
+        progress.clear();
+        game.update(context, {}, synth, 1 / 30.0F);
+        game.render(context);
+    };
+    step();
+    ASSERT_TRUE(game.interior_state.inside_room);
+    EXPECT_NE(game.voxel_world.get(), town);
+    EXPECT_EQ(progress.back(), 1);
+
+    game.interior_state.door_cooldown = 0;
+    game.player_z = -4;
+    step();
+    ASSERT_FALSE(game.interior_state.inside_room);
+    EXPECT_EQ(game.voxel_world.get(), town);
+    EXPECT_TRUE(progress.empty());
+    install_load_progress_hook({});
 }
 
 TEST(VoxelBackdrop, ChangesWithTheTimeOfDay) {

@@ -5,6 +5,7 @@
 #include "engine/cart/stage/stage.h"
 #include "engine/render/math.h"
 #include "engine/ui/font.h"
+#include "engine/voxel_engine/bake.h"
 
 #include <algorithm>
 #include <cmath>
@@ -132,6 +133,7 @@ void enter_from_outside(CartGame& game, uint32_t room, float step, float silence
     rooms.outside_actors = std::move(game.actors);
     rooms.outside_record = std::move(game.record);
     rooms.outside_rule_timers = game.rule_timers;
+    game.outside_voxels = std::move(game.voxel_world);
     stand_in_room(game, room, silence);
 }
 
@@ -156,7 +158,13 @@ void leave_room(CartGame& game, float silence) {
     game.player_z = rooms.outside_return_z;
     game.player_y = cart::ground_height(game, game.player_x, game.player_z);
     game.projectiles.clear();
-    game.rebake = true;
+    show_outside(game);
+}
+
+void show_outside(CartGame& game) {
+    game.voxel_world = std::move(game.outside_voxels);
+    game.rebake = game.voxel_world == nullptr;
+    if (game.voxel_world) game.voxel_world->forget_camera();
 }
 
 void draw_sign_box(Canvas& canvas, std::string_view text, uint32_t colour) {

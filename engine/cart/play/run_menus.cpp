@@ -1,5 +1,6 @@
 #include "engine/cart/play/run_menus.h"
 
+#include "engine/cart/modes/rooms.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
@@ -228,7 +229,11 @@ void upgrade_draft(CartGame& game, const Buttons& buttons, Synth& synth) {
 
 // The picture is baked anew when the player was elsewhere.
 void return_to_first_stage(CartGame& game) {
-    if (game.stage != 0 || game.interior_state.inside_room) game.rebake = true;
+    if (game.stage != 0) {
+        game.rebake = true;
+    } else if (game.interior_state.inside_room) {
+        modes::show_outside(game);
+    }
     game.stage = 0;
     game.record = game.stages[0];
     game.new_best = false;

@@ -38,6 +38,7 @@ void drop_world(CartGame& game) {
     game.stack_cart.reset();
     game.core_cart.reset();
     game.voxel_world.reset();
+    if (!game.interior_state.inside_room) game.outside_voxels.reset();
     game.scene.reset();
 }
 

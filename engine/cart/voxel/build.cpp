@@ -3,6 +3,7 @@
 #include "engine/cart/voxel/build.h"
 
 #include "engine/cart/voxel/voxel_cart.h"
+#include "engine/render/load_progress.h"
 
 #include <algorithm>
 #include <cmath>
@@ -232,11 +233,15 @@ VoxelBuild start_build(const CartRecord& record) {
 }
 
 VoxelWorld build_world(const CartRecord& record) {
+    report_load_progress(0);
     VoxelBuild build = start_build(record);
     write_ground(build);
+    report_load_progress(0.3F);
     write_props(build);
+    report_load_progress(0.4F);
 
     VoxelWorld world(make_volume(build));
+    report_load_progress(0.6F);
     add_models(world, build);
     world.palette = make_core_palette(world.volume.palette);
     world.effect_points = std::move(build.effect_points);
@@ -248,6 +253,7 @@ VoxelWorld build_world(const CartRecord& record) {
 
     // The first frame needs one view; the others are baked during play.
     world.bake_view(0);
+    report_load_progress(1);
     world.rotation_queue = {1, 3, 2};
     return world;
 }

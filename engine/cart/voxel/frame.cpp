@@ -164,7 +164,7 @@ ScreenPoint scroll_of(const CartGame& game, VoxelWorld& world) {
     const bool placed = !std::isnan(world.camera_x);
     if (!placed) look_at(world, {game.player_x, game.player_z});
     const ScreenPoint scroll{num::round_to_i32(world.camera_x), num::round_to_i32(world.camera_y)};
-    if (!placed) world.camera_x = world.camera_y = std::numeric_limits<float>::quiet_NaN();
+    if (!placed) world.forget_camera();
     return scroll;
 }
 

@@ -33,7 +33,7 @@ void turn(VoxelWorld& world, int quarters, Synth& synth) {
         world.row_cursor = 0;
     }
     world.turn_timer = TURN_SECONDS;
-    world.camera_x = world.camera_y = std::numeric_limits<float>::quiet_NaN();
+    world.forget_camera();
     synth.push_tone(ToneWave::Triangle, 440, 620, 0.08F, 0.12F);
 }
 
