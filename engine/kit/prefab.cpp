@@ -291,7 +291,7 @@ constexpr std::array<Kind, KIT_KINDS> KINDS = {{
     {firewood, WOOD, by_size(0.32F)},
     {pebbles, rgb(164, 158, 148), {}},
     {weeds, LEAVES, {}},
-    {small_flowers, 0, {}}, // the seed chooses
+    {small_flowers, rgb(232, 120, 138), {}}, // drawn without a colour, the seed chooses
     {fern, DARK_LEAVES, {}},
     {reeds, rgb(132, 138, 84), {}},
     {mushrooms, rgb(196, 86, 70), {}},
@@ -313,6 +313,8 @@ constexpr std::array<Kind, KIT_KINDS> KINDS = {{
 
 } // namespace
 } // namespace prefab
+
+RGB kit::usual_colour(PropKind kind) { return colour::unpacked(prefab::KINDS.at(static_cast<size_t>(kind)).colour); }
 
 void kit::draw_prefab(RenderContext& context, PropKind kind, Vec3 at, float size, std::optional<RGB> colour,
                       uint32_t seed) {

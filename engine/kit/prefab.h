@@ -27,5 +27,7 @@ namespace kit {
 // Draws the thing with the middle of its foot at `at` and lets its shadow fall. Without a colour it has its own; the
 // seed makes it differ from its neighbours. Kinds that are not the kit's draw nothing.
 void draw_prefab(RenderContext& context, PropKind kind, Vec3 at, float size, std::optional<RGB> colour, uint32_t seed);
+// Of a kit prop that is given none.
+RGB usual_colour(PropKind kind);
 
 } // namespace kit

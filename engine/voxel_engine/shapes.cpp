@@ -72,7 +72,7 @@ void write_cap(VoxelBuildGrid& grid, const VoxelShades& shades, int x, int y, in
             const float u = 0.35F * static_cast<float>(cx);
             const float v = 0.35F * static_cast<float>(cz);
             if (!(cap > value_noise(u, v, 0x6058E104))) continue;
-            grid.set(cx, top, cz, shades.pick(VoxelShades::BLOCK_CAP, mix_hash(salted(cx, y, z))));
+            grid.set(cx, top, cz, shades.pick(VoxelShades::BLOCK_CAP, cell_hash(cx, y, cz)));
             if (cx == x + size - 1 || cz == z + size - 1) hang_cap(grid, shades, cx, top, cz);
         }
     }

@@ -107,6 +107,28 @@ TEST(VoxelProps, TreesKeepOnlyGreenLeaves) {
     }
 }
 
+TEST(VoxelProps, ABoxHasItsColourWithinAFrameOfWood) {
+    struct Case {
+        PropKind kind;
+        RGB color;
+        RGB seen;
+    };
+    for (const Case& c : {Case{PropKind::crate, {10, 220, 240}, {10, 220, 240}}, {PropKind::boat, {}, {}},
+                          {PropKind::well, {90, 20, 20}, {90, 20, 20}},
+                          {PropKind::well, {}, kit::usual_colour(PropKind::well)}}) {
+        CartRecord record = record_of(c.kind);
+        record.props[0].color = c.color;
+        VoxelBuild build = built(record);
+        const std::array<uint8_t, 3> shades = voxel_engine::intern_shades(build.palette, c.seen);
+        const int side = extent(build, MIDDLE + 6, MIDDLE).second < 0 ? 5 : 6; // kit props are smaller
+        const auto in_colour = [&](int x, int y, int z) {
+            return std::ranges::find(shades, build.grid.get(MIDDLE + x, GROUND + y, MIDDLE + z)) != shades.end();
+        };
+        EXPECT_TRUE(in_colour(side, 4, 0) && in_colour(0, 4, side) && in_colour(0, 12, 0)) << int(c.kind);
+        EXPECT_FALSE(in_colour(side, 4, side) || in_colour(side, 12, 0) || in_colour(0, 1, side)) << int(c.kind);
+    }
+}
+
 TEST(VoxelProps, WindowsShineAtNight) {
     CartRecord record = record_of(PropKind::house, 3, 3);
     for (const TimeOfDay time : {TimeOfDay::night, TimeOfDay::sunset, TimeOfDay::day}) {

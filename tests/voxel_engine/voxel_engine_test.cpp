@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <set>
 
 namespace {
 
@@ -27,6 +28,21 @@ TEST(VoxelChunk, ListsOnlyWhatCanBeSeen) {
     EXPECT_EQ(voxel.shade, 127);
     voxel_engine::ensure_rotation(volume.chunks[single - 1U], volume.cells[single - 1U], 1);
     EXPECT_EQ(volume.visible(single, 5).at(0).x, 15);
+}
+
+TEST(VoxelShapes, MossHasNoStripes) {
+    VoxelBuildGrid grid(1, 1, 1);
+    VoxelShades shades;
+    for (uint8_t i = 0; i < shades.at.size(); ++i) shades.at[i] = i;
+    voxel_engine::write_block(grid, shades, 0, 0, 0, CHUNK, 1);
+    for (int i = 1; i < CHUNK - 1; ++i) {
+        std::array<std::set<uint8_t>, 2> rows; // along z and along x
+        for (int j = 1; j < CHUNK - 1; ++j) {
+            rows[0].insert(grid.get(i, CHUNK - 1, j));
+            rows[1].insert(grid.get(j, CHUNK - 1, i));
+        }
+        for (const std::set<uint8_t>& row : rows) EXPECT_GT(row.size(), 1U) << i;
+    }
 }
 
 TEST(VoxelPalette, AFullOneGivesTheNearestColourAndNeverTheEmptyOne) {

@@ -123,31 +123,63 @@ private:
     std::unordered_multimap<uint64_t, uint16_t> known_;
 };
 
-// One more than the height of the column's highest voxel, or 0.
-int column_top(const VoxelVolume& volume, int x, int z) {
+struct Silhouette {
+    int top = 0; // one more than the height of the highest voxel that throws a shadow
+    bool eaves = false;
+};
+
+// Eaves throw none, or no wall would ever be in the sun: runs of one or two voxels with air below.
+Silhouette silhouette_of(const VoxelVolume& volume, int x, int z) {
+    constexpr int THIN = 2;
+    Silhouette found;
+    const auto look_below = [&] {
+        found.eaves = found.eaves || found.top != 0;
+        found.top = 0;
+    };
     for (int layer = volume.chunks_y - 1; layer >= 0; --layer) {
         const int cell = (layer * volume.chunks_z + z / CHUNK) * volume.chunks_x + x / CHUNK;
         const uint16_t id = volume.chunk_ids[static_cast<size_t>(cell)];
-        if (id == 0) continue;
+        if (id == 0) {
+            look_below();
+            continue;
+        }
         for (int y = CHUNK - 1; y >= 0; --y) {
-            if (volume.cells[id - 1U][cell_index(x % CHUNK, y, z % CHUNK)] != 0) return layer * CHUNK + y + 1;
+            const int height = layer * CHUNK + y;
+            if (volume.cells[id - 1U][cell_index(x % CHUNK, y, z % CHUNK)] == 0) {
+                look_below();
+                continue;
+            }
+            if (found.top == 0) found.top = height + 1;
+            if (found.top - height > THIN) return found;
         }
     }
-    return 0;
+    return found;
 }
 
-// The sun stands low at the small end of x: every column throws a shadow along its row.
+// The sun stands low at the small end of x: every column throws a shadow along its row. A wall along a row would stand in
+// its own; it gets the light that falls in under the eaves beside it.
 void cast_shadows(VoxelVolume& volume) {
     constexpr float SLOPE = 0.55F;
     const int width = volume.chunks_x * CHUNK;
     const int depth = volume.chunks_z * CHUNK;
     volume.heights.clear();
     volume.heights.reserve(static_cast<size_t>(width * depth));
+    std::vector<bool> eaves;
+    eaves.reserve(volume.heights.capacity());
     for (int z = 0; z < depth; ++z) {
         float shadow = 0;
         for (int x = 0; x < width; ++x) {
+            const Silhouette column = silhouette_of(volume, x, z);
             volume.heights.push_back(num::to<uint16_t>(shadow));
-            shadow = std::fmax(static_cast<float>(column_top(volume, x, z)), shadow) - SLOPE;
+            eaves.push_back(column.eaves);
+            shadow = std::fmax(static_cast<float>(column.top), shadow) - SLOPE;
+        }
+    }
+    const auto row = static_cast<size_t>(width);
+    for (size_t i = row; i + row < eaves.size(); ++i) {
+        if (!eaves[i]) continue;
+        for (const size_t beside : {i - row, i + row}) {
+            if (!eaves[beside]) volume.heights[beside] = std::min(volume.heights[beside], volume.heights[i]);
         }
     }
 }

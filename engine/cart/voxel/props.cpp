@@ -48,6 +48,10 @@ bool is_in_world(const VoxelBuild& build, int x, int z) {
     return x >= 0 && x < build.grid.width && z >= 0 && z < build.grid.depth;
 }
 
+RGB colour_of(const CartProp& prop) {
+    return is_kit_kind(prop.kind) && prop.color == RGB{} ? kit::usual_colour(prop.kind) : prop.color;
+}
+
 Stand stand_of(VoxelBuild& build, const CartProp& prop) {
     const int x = build.column_x(prop.x);
     const int z = build.column_z(prop.y);
@@ -62,7 +66,7 @@ Stand stand_of(VoxelBuild& build, const CartProp& prop) {
         .half_x = std::max(voxels(half_x), 2),
         .half_z = std::max(voxels(half_z), 2),
         .height = voxels(std::fmax(prop.h, 0.3F)),
-        .body = intern_shades(build.palette, prop.color),
+        .body = intern_shades(build.palette, colour_of(prop)),
     };
 }
 
@@ -169,15 +173,16 @@ void build_rock(const Stand& at) {
                              0.25F);
 }
 
+// Its colour in a frame of wood along the edges.
 void build_box(const Stand& at) {
     const int layers = std::clamp(at.height, 4, 16);
     const int half_x = std::min(at.half_x, 10);
     const int half_z = std::min(at.half_z, 10);
     for_columns(at, half_x, half_z, [&](int dx, int dz, const VoxelColumn&) {
-        const bool rim = std::abs(dx) == half_x || std::abs(dz) == half_z;
+        const int sides = (std::abs(dx) == half_x) + (std::abs(dz) == half_z);
         raise(at, dx, dz, at.y + 1, layers, [&](int j) {
-            const bool frame = rim || j == 0 || j == layers - 1;
-            return frame ? at.shade(VoxelShades::WOOD, dx, j, dz) : at.body_shade(dx, j, dz);
+            const bool edge = sides + (j == 0 || j == layers - 1) >= 2;
+            return edge ? at.shade(VoxelShades::WOOD, dx, j, dz) : at.body_shade(dx, j, dz);
         });
     });
 }
