@@ -7,57 +7,88 @@
 namespace {
 
 constexpr uint32_t CELLS_PER_STEP = 400;
+constexpr uint32_t CHUNKS_PER_STEP = 64; // of those that have to be turned
 constexpr uint32_t ROWS_PER_STEP = 6;
 
 // The grid as a view sees it: columns along x', rows along z'.
 struct TurnedGrid {
     const VoxelVolume& volume;
     int rotation;
-    bool across = rotation % 2 == 1;
-    int columns = across ? volume.chunks_z : volume.chunks_x;
-    int rows = across ? volume.chunks_x : volume.chunks_z;
+    TurnedPlane chunks = turned_plane(rotation, volume.chunks_x, volume.chunks_z);
+    TurnedPlane heights = turned_plane(rotation, volume.chunks_x * CHUNK, volume.chunks_z * CHUNK);
+    int columns = rotation % 2 == 0 ? volume.chunks_x : volume.chunks_z;
+    int rows = rotation % 2 == 0 ? volume.chunks_z : volume.chunks_x;
 
     // The place of a cell in the volume's lists.
     size_t cell(int column, int row, int layer) const {
-        const int last_x = volume.chunks_x - 1;
-        const int last_z = volume.chunks_z - 1;
-        int grid_row = row;
-        int grid_column = column;
-        if (rotation == 1) {
-            grid_row = last_z - column;
-            grid_column = row;
-        } else if (rotation == 2) {
-            grid_row = last_z - row;
-            grid_column = last_x - column;
-        } else if (rotation == 3) {
-            grid_row = column;
-            grid_column = last_x - row;
-        }
-        return static_cast<size_t>((layer * volume.chunks_z + grid_row) * volume.chunks_x + grid_column);
+        return static_cast<size_t>(layer * columns * rows) + chunks.at(column, row);
     }
-
     bool solid(int column, int row, int layer) const {
         if (column >= columns || row >= rows || layer >= volume.chunks_y) return false;
         const uint16_t id = volume.chunk_ids[cell(column, row, layer)];
         return id != 0 && volume.chunks[id - 1U].solid;
     }
-    // Solid, and nothing of it can be seen past its solid neighbours.
+    // Nothing of it can be seen past its solid neighbours.
     bool hidden(int column, int row, int layer) const {
         return solid(column, row, layer) && solid(column + 1, row, layer) && solid(column, row, layer + 1) &&
                solid(column, row + 1, layer);
     }
-
-    // The height at which the sun reaches the column of a turned voxel.
-    uint16_t height(int x, int z) const {
-        const int width = volume.chunks_x * CHUNK;
-        const int depth = volume.chunks_z * CHUNK;
-        const std::array<std::array<int, 2>, 4> places = {
-            {{z, x}, {depth - 1 - x, z}, {depth - 1 - z, width - 1 - x}, {x, width - 1 - z}}};
-        const auto [row, column] = places[static_cast<size_t>(rotation)];
-        const auto index = static_cast<size_t>(row * width + column);
-        return index < volume.heights.size() ? volume.heights[index] : uint16_t{0};
+    bool sunlit(int x, int y, int z) const {
+        return volume.heights.empty() || y + 1 >= volume.heights[heights.at(x, z)];
     }
 };
+
+// A chunk as a view sees it; without cells it is empty.
+struct TurnedChunk {
+    const ChunkCells* cells = nullptr;
+    TurnedPlane plane{};
+
+    bool filled(int x, int y, int z) const {
+        return cells != nullptr && (*cells)[static_cast<size_t>(y) * 256 + plane.at(x, z)] != 0;
+    }
+};
+
+TurnedChunk chunk_at(const TurnedGrid& grid, int column, int row, int layer) {
+    const VoxelVolume& volume = grid.volume;
+    if (column >= grid.columns || row >= grid.rows || layer >= volume.chunks_y) return {};
+    const size_t cell = grid.cell(column, row, layer);
+    const uint16_t id = volume.chunk_ids[cell];
+    if (id == 0) return {};
+    return {&volume.cells[id - 1U], turned_plane(grid.rotation + volume.rotations[cell], CHUNK, CHUNK)};
+}
+
+// The chunks behind the three sides of one that can be seen.
+struct Neighbours {
+    TurnedChunk above;
+    TurnedChunk right; // toward +x
+    TurnedChunk front; // toward +z
+
+    // Whether they cover all faces of a voxel.
+    bool hide(const VisibleVoxel& voxel) const {
+        if (!(voxel.faces & VisibleVoxel::AT_BORDER)) return false;
+        return (!(voxel.faces & 1) || above.filled(voxel.x, 0, voxel.z)) &&
+               (!(voxel.faces & 2) || right.filled(0, voxel.y, voxel.z)) &&
+               (!(voxel.faces & 4) || front.filled(voxel.x, voxel.y, 0));
+    }
+};
+
+void draw_chunk(VoxelView& view, const VoxelRect& rect, const TurnedGrid& grid, int column, int row, int layer) {
+    const VoxelVolume& volume = grid.volume;
+    const size_t cell = grid.cell(column, row, layer);
+    const Neighbours neighbours{chunk_at(grid, column, row, layer + 1), chunk_at(grid, column + 1, row, layer),
+                                chunk_at(grid, column, row + 1, layer)};
+    for (const VisibleVoxel& voxel : volume.visible(volume.chunk_ids[cell], view.rotation + volume.rotations[cell])) {
+        const int x = CHUNK * column + voxel.x;
+        const int y = CHUNK * layer + voxel.y;
+        const int z = CHUNK * row + voxel.z;
+        const int sx = view.origin_x + x - z;
+        const int sy = view.origin_y + ((x + z) >> 1) - y;
+        if (sx >= rect.x1 || sy >= rect.y1 || sx + 2 <= rect.x0 || sy + 2 <= rect.y0) continue;
+        if (neighbours.hide(voxel)) continue;
+        ++view.drawn;
+        voxel::splat(*view.cache, rect, voxel, sx, sy, x + y + z + 1, grid.sunlit(x, y, z));
+    }
+}
 
 void clear_region(VoxelViewCache& cache, const VoxelRect& rect) {
     for (int y = rect.y0; y < rect.y1; ++y) {
@@ -79,24 +110,11 @@ void VoxelWorld::bake_region(VoxelView& view, VoxelRect rect) {
     for (int layer = 0; layer < volume.chunks_y; ++layer) {
         for (int row = 0; row < grid.rows; ++row) {
             for (int column = 0; column < grid.columns; ++column) {
-                const size_t cell = grid.cell(column, row, layer);
-                const uint16_t id = volume.chunk_ids[cell];
-                if (id == 0) continue;
+                if (volume.chunk_ids[grid.cell(column, row, layer)] == 0) continue;
                 const int left = view.origin_x + 16 * (column - row) - 15;
                 const int top = view.origin_y + 8 * (column + row) - 16 * layer - 15;
                 if (left >= rect.x1 || left + 32 <= rect.x0 || top >= rect.y1 || top + 32 <= rect.y0) continue;
-                if (grid.hidden(column, row, layer)) continue;
-                for (const VisibleVoxel& voxel : volume.visible(id, view.rotation + volume.rotations[cell])) {
-                    const int x = CHUNK * column + voxel.x;
-                    const int y = CHUNK * layer + voxel.y;
-                    const int z = CHUNK * row + voxel.z;
-                    const int sx = view.origin_x + x - z;
-                    const int sy = view.origin_y + ((x + z) >> 1) - y;
-                    if (sx >= rect.x1 || sy >= rect.y1 || sx + 2 <= rect.x0 || sy + 2 <= rect.y0) continue;
-                    ++view.drawn;
-                    const bool sunlit = y + 1 >= grid.height(x, z);
-                    voxel::splat(cache, rect, voxel, sx, sy, x + y + z + 1, sunlit);
-                }
+                if (!grid.hidden(column, row, layer)) draw_chunk(view, rect, grid, column, row, layer);
             }
         }
     }
@@ -113,13 +131,23 @@ void VoxelWorld::create_view(int rotation) {
     view.rotation = static_cast<uint8_t>(rotation);
 }
 
-void VoxelWorld::turn_chunks(int rotation, uint32_t from, uint32_t to) {
-    for (uint32_t cell = from; cell < to; ++cell) {
+uint32_t VoxelWorld::turn_chunks(int rotation, uint32_t from, uint32_t to, uint32_t most) {
+    const TurnedGrid grid{volume, rotation};
+    const auto columns = static_cast<uint32_t>(grid.columns);
+    const auto rows = static_cast<uint32_t>(grid.rows);
+    uint32_t turned = 0;
+    uint32_t next = from;
+    for (; next < to && turned < most; ++next) {
+        const auto column = static_cast<int>(next % columns);
+        const auto row = static_cast<int>(next / columns % rows);
+        const auto layer = static_cast<int>(next / columns / rows);
+        const size_t cell = grid.cell(column, row, layer);
         const uint16_t id = volume.chunk_ids[cell];
-        if (id == 0) continue;
-        voxel_engine::ensure_rotation(volume.chunks.at(id - 1U), volume.cells[id - 1U],
-                                      (rotation + volume.rotations[cell]) & 3);
+        if (id == 0 || grid.hidden(column, row, layer)) continue;
+        const int turns = (rotation + volume.rotations[cell]) & 3;
+        turned += voxel_engine::ensure_rotation(volume.chunks.at(id - 1U), volume.cells[id - 1U], turns);
     }
+    return next;
 }
 
 void VoxelWorld::bake_step() {
@@ -136,8 +164,7 @@ void VoxelWorld::bake_step() {
         trim_chunk_copies();
     } else if (chunk_cursor < cells) {
         const uint32_t end = std::min(chunk_cursor + CELLS_PER_STEP, cells);
-        turn_chunks(next, chunk_cursor, end);
-        chunk_cursor = end;
+        chunk_cursor = turn_chunks(next, chunk_cursor, end, CHUNKS_PER_STEP);
     } else {
         if (!view.cache) create_view(next);
         const uint32_t end = std::min(view.cache->height, row_cursor + ROWS_PER_STEP);

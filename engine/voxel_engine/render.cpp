@@ -1,5 +1,6 @@
 #include "engine/voxel_engine/render.h"
 
+#include "engine/base/core_worker.h"
 #include "engine/base/number.h"
 #include "engine/base/result.h"
 #include "engine/base/vec.h"
@@ -11,25 +12,6 @@
 #include <cstring>
 
 namespace voxel {
-
-void splat(VoxelViewCache& cache, const VoxelRect& rect, const VisibleVoxel& voxel, int sx, int sy, int depth,
-           bool sunlit) {
-    const auto near = static_cast<uint16_t>(std::clamp(depth, 0, 65535));
-    const auto shade = static_cast<uint8_t>(voxel.shade | (sunlit ? 0x80 : 0));
-    const uint8_t top = voxel.faces & 1 ? 0 : voxel.faces & 4 ? 2 : 1;
-    const std::array<uint8_t, 4> faces = {top, top, 2, 1};
-    for (int i = 0; i < 4; ++i) {
-        const int x = sx + (i & 1);
-        const int y = sy + (i >> 1);
-        if (x < rect.x0 || x >= rect.x1 || y < rect.y0 || y >= rect.y1) continue;
-        const size_t pixel = static_cast<size_t>(y) * cache.width + static_cast<size_t>(x);
-        if (near < cache.depth[pixel]) continue;
-        cache.depth[pixel] = near;
-        cache.value[pixel] = voxel.value;
-        cache.face[pixel] = faces[static_cast<size_t>(i)];
-        cache.shade[pixel] = shade;
-    }
-}
 
 namespace {
 
@@ -167,19 +149,25 @@ float colour_factor(uint8_t material, float sun, float ambient, int face, bool s
     return shadow + (soft ? 0.5F : 1.0F) * side * sun;
 }
 
-void fill_colour_table(VoxelFrame& frame, const VoxelPalette& palette, const VoxelStyle& style, int rotation) {
+// Returns whether any colour is another than in the last frame.
+bool fill_colour_table(VoxelFrame& frame, const VoxelPalette& palette, const VoxelStyle& style, int rotation) {
+    bool changed = frame.colours.size() != palette.colors.size() * 6;
     frame.colours.resize(palette.colors.size() * 6);
     for (size_t i = 0; i < palette.colors.size(); ++i) {
         const std::array<uint8_t, 3> colour = {palette.colors[i].r, palette.colors[i].g, palette.colors[i].b};
         for (size_t entry = 0; entry < 6; ++entry) {
+            VoxelColour lit{};
             for (size_t channel = 0; channel < 3; ++channel) {
                 const float factor = colour_factor(palette.materials[i], style.sun[channel], style.ambient[channel],
                                                    static_cast<int>(entry / 2), entry % 2 == 1, rotation);
                 const float value = static_cast<float>(colour[channel]) * factor;
-                frame.colours[i * 6 + entry][channel] = num::to<uint16_t>(num::clamp(value, 0.0F, 1023.0F));
+                lit[channel] = num::to<uint16_t>(num::clamp(value, 0.0F, 1023.0F));
             }
+            changed = changed || lit != frame.colours[i * 6 + entry];
+            frame.colours[i * 6 + entry] = lit;
         }
     }
+    return changed;
 }
 
 void fill_row_colours(VoxelFrame& frame, const VoxelStyle& style) {
@@ -209,6 +197,53 @@ void fill_thresholds(VoxelFrame& frame, float strength) {
     }
 }
 
+// --- Finished colours ---
+
+using Pixel = std::array<int, 3>;
+
+// Voxels have ten shades, darker by 9 with each neighbour above.
+constexpr size_t SHADES = 10;
+constexpr int shade_at(size_t place) { return 127 - 9 * static_cast<int>(place); }
+
+// By the face and the shade of a pixel: its place among the inks of its palette entry.
+constexpr std::array<std::array<uint8_t, 256>, 3> INK_PLACES = [] {
+    std::array<std::array<uint8_t, 256>, 3> places{};
+    for (size_t face = 0; face < 3; ++face) {
+        for (size_t shade = 0; shade < 256; ++shade) {
+            const size_t place = std::min((127 - (shade & 127)) / 9, SHADES - 1);
+            places[face][shade] = static_cast<uint8_t>((face * 2 + (shade >> 7)) * SHADES + place);
+        }
+    }
+    return places;
+}();
+
+Pixel shaded(const VoxelColour& colour, uint8_t material, int shade) {
+    if (material == voxel_material::EMISSIVE || material == voxel_material::SPARKLE) shade = 128;
+    return {colour[0] * shade >> 7, colour[1] * shade >> 7, colour[2] * shade >> 7};
+}
+
+VoxelInk ink_of(const Pixel& colour, const CorePalette* palette) {
+    const auto channel = [&](size_t i) { return static_cast<uint32_t>(std::min(colour[i], 255)); };
+    if (palette == nullptr) return {.nearest = colour::pixel(channel(0), channel(1), channel(2))};
+    const PaletteMatch& match =
+        palette->nearest_table[channel(0) >> 3 << 10 | channel(1) >> 3 << 5 | channel(2) >> 3];
+    return {palette->canvas_colors[match.nearest], palette->canvas_colors[match.second], match.mix};
+}
+
+void fill_inks(VoxelFrame& frame, const std::vector<uint8_t>& materials, const CorePalette* palette) {
+    frame.inks_palette = palette;
+    frame.inks.clear();
+    for (size_t i = 0; i < frame.colours.size(); ++i) {
+        const uint8_t material = materials[i / 6];
+        for (size_t place = 0; place < SHADES; ++place) {
+            VoxelInk ink = ink_of(shaded(frame.colours[i], material, shade_at(place)), palette);
+            ink.glints = material == voxel_material::STRIPES || material == voxel_material::SHIMMER ||
+                         material == voxel_material::SPARKLE;
+            frame.inks.push_back(ink);
+        }
+    }
+}
+
 // --- Composing ---
 
 struct Clocks {
@@ -217,25 +252,17 @@ struct Clocks {
     uint32_t sparkle;
 };
 
-using Pixel = std::array<int, 3>;
-
-void add_effect(Pixel& colour, uint8_t material, uint8_t face, int x, int y, const Clocks& clocks) {
-    const auto add = [&](int r, int g, int b) { colour = {colour[0] + r, colour[1] + g, colour[2] + b}; };
+Pixel glint_at(uint8_t material, uint8_t face, int x, int y, const Clocks& clocks) {
     if (material == voxel_material::STRIPES) {
-        if (((x + clocks.stripes + 3 * (y / 2)) & 14) == 0) add(28, 34, 40);
+        if (((x + clocks.stripes + 3 * (y / 2)) & 14) == 0) return {28, 34, 40};
     } else if (material == voxel_material::SHIMMER) {
-        if (((((5 * x) & 7) * 3 + y - clocks.shimmer) & 15) <= 2) add(60, 66, 64);
+        if (((((5 * x) & 7) * 3 + y - clocks.shimmer) & 15) <= 2) return {60, 66, 64};
     } else if (material == voxel_material::SPARKLE && face == 0) {
         const uint32_t hash =
             static_cast<uint32_t>(x) * 73856093 ^ (static_cast<uint32_t>(y) * 19349663 ^ clocks.sparkle);
-        if (hash % 97 == 0) add(90, 90, 90);
+        if (hash % 97 == 0) return {90, 90, 90};
     }
-}
-
-uint32_t reduce(const CorePalette& palette, const Pixel& colour, uint16_t threshold) {
-    const size_t index = static_cast<size_t>(colour[0] >> 3 << 10 | colour[1] >> 3 << 5 | colour[2] >> 3);
-    const PaletteMatch& match = palette.nearest_table[index];
-    return palette.canvas_colors[threshold >= match.mix ? match.nearest : match.second];
+    return {};
 }
 
 std::array<bool, FRAME_HEIGHT> lit_rows(const VoxelFrame& frame) {
@@ -246,41 +273,66 @@ std::array<bool, FRAME_HEIGHT> lit_rows(const VoxelFrame& frame) {
     return lit;
 }
 
-void compose(const VoxelFrame& frame, const VoxelPalette& colours, const CorePalette* palette, float time,
-             Canvas& out) {
-    const Clocks clocks{num::to_i32(time * 6), num::to_i32(time * 40), static_cast<uint32_t>(num::to_i32(time * 4))};
-    const std::array<bool, FRAME_HEIGHT> lit = lit_rows(frame);
-    size_t pixel = 0;
-    for (int y = 0; y < FRAME_HEIGHT; ++y) {
-        const auto row = static_cast<size_t>(y);
+struct Composer {
+    const VoxelFrame& frame;
+    const VoxelPalette& colours;
+    const CorePalette* palette;
+    Clocks clocks;
+    Canvas& out;
+
+    // What lamps and glints add to a pixel.
+    Pixel light_at(size_t pixel, int x, int y, bool lit) const {
+        const uint8_t value = frame.window.value[pixel];
+        Pixel light = glint_at(colours.materials[value], frame.window.face[pixel], x, y, clocks);
+        if (!lit) return light;
+        const RGB base = colours.colors[value];
+        light[0] += frame.light[0][pixel] * base.r >> 8;
+        light[1] += frame.light[1][pixel] * base.g >> 8;
+        light[2] += frame.light[2][pixel] * base.b >> 8;
+        return light;
+    }
+
+    VoxelInk brighter_ink(size_t pixel, const Pixel& light) const {
+        const uint8_t value = frame.window.value[pixel];
+        const uint8_t shade = frame.window.shade[pixel];
+        const VoxelColour& entry = frame.colours[value * 6U + frame.window.face[pixel] * 2U + (shade >> 7)];
+        Pixel colour = shaded(entry, colours.materials[value], shade & 127);
+        for (size_t channel = 0; channel < 3; ++channel) colour[channel] += light[channel];
+        return ink_of(colour, palette);
+    }
+
+    void draw_row(int y, bool lit) const {
+        std::array<uint16_t, 4> thresholds;
+        for (size_t x = 0; x < thresholds.size(); ++x) thresholds[x] = frame.thresholds[math::BAYER[y & 3][x]];
+        const auto dithered = [&](int x, const VoxelInk& ink) {
+            return thresholds[static_cast<size_t>(x & 3)] >= ink.mix ? ink.nearest : ink.second;
+        };
+        const uint32_t* background = frame.background ? &frame.background->at(0, y) : nullptr;
+        size_t pixel = static_cast<size_t>(y) * FRAME_WIDTH;
         for (int x = 0; x < FRAME_WIDTH; ++x, ++pixel) {
             const uint8_t value = frame.window.value[pixel];
             if (value == 0) {
-                out[pixel] = frame.background ? (*frame.background)[pixel] : frame.row_colours[row];
+                out[pixel] = background != nullptr ? background[x] : frame.row_colours[static_cast<size_t>(y)];
                 continue;
             }
-            const uint8_t shade = frame.window.shade[pixel];
-            const uint8_t face = frame.window.face[pixel];
-            const uint8_t material = colours.materials[value];
-            const VoxelColour& entry = frame.colours[value * 6U + face * 2U + (shade >> 7)];
-            Pixel colour = {entry[0], entry[1], entry[2]};
-            if (material != voxel_material::EMISSIVE && material != voxel_material::SPARKLE) {
-                for (int& channel : colour) channel = channel * (shade & 127) >> 7;
-            }
-            if (material >= voxel_material::STRIPES) add_effect(colour, material, face, x, y, clocks);
-            if (lit[row]) {
-                const RGB base = colours.colors[value];
-                colour[0] += frame.light[0][pixel] * base.r >> 8;
-                colour[1] += frame.light[1][pixel] * base.g >> 8;
-                colour[2] += frame.light[2][pixel] * base.b >> 8;
-            }
-            for (int& channel : colour) channel = std::min(channel, 255);
-            out[pixel] = palette != nullptr
-                             ? reduce(*palette, colour, frame.thresholds[math::BAYER[y & 3][x & 3]])
-                             : colour::pixel(static_cast<uint32_t>(colour[0]), static_cast<uint32_t>(colour[1]),
-                                             static_cast<uint32_t>(colour[2]));
+            const size_t place = INK_PLACES[frame.window.face[pixel]][frame.window.shade[pixel]];
+            const VoxelInk& ink = frame.inks[value * 6 * SHADES + place];
+            const Pixel light = lit || ink.glints ? light_at(pixel, x, y, lit) : Pixel{};
+            out[pixel] = dithered(x, light == Pixel{} ? ink : brighter_ink(pixel, light));
         }
     }
+};
+
+// Each core draws every second row: they hold equally much sky.
+void compose(const VoxelFrame& frame, const VoxelPalette& colours, const CorePalette* palette, float time,
+             Canvas& out) {
+    const Clocks clocks{num::to_i32(time * 6), num::to_i32(time * 40), static_cast<uint32_t>(num::to_i32(time * 4))};
+    const Composer composer{frame, colours, palette, clocks, out};
+    const std::array<bool, FRAME_HEIGHT> lit = lit_rows(frame);
+    const auto draw_rows = [&](int first) {
+        for (int y = first; y < FRAME_HEIGHT; y += 2) composer.draw_row(y, lit[static_cast<size_t>(y)]);
+    };
+    pixel_core::share_work([&] { draw_rows(0); }, [&] { draw_rows(1); });
 }
 
 } // namespace
@@ -302,7 +354,8 @@ void render_frame(VoxelRenderStats& stats, VoxelFrame& frame, const VoxelVolume&
     for (const VoxelLight& light : lights) add_light(frame, light, origin);
     stats.lights = watch.lap();
 
-    fill_colour_table(frame, volume.palette, style, view.rotation);
+    const bool new_light = fill_colour_table(frame, volume.palette, style, view.rotation);
+    if (new_light || palette != frame.inks_palette) fill_inks(frame, volume.palette.materials, palette);
     fill_row_colours(frame, style);
     if (palette != nullptr) fill_thresholds(frame, style.dither);
     compose(frame, volume.palette, palette, time, out);

@@ -59,8 +59,9 @@ void VoxelBuildGrid::set_column(int x, int z, std::span<const uint8_t> values) {
     for (int y = 0; y < count;) {
         std::unique_ptr<ChunkCells>& chunk = chunks[chunk_at(*this, x, y, z)];
         if (!chunk) chunk = std::make_unique<ChunkCells>();
-        for (const int end = std::min(y + CHUNK, count); y < end; ++y) {
-            (*chunk)[cell_index(x % CHUNK, y % CHUNK, z % CHUNK)] = values[static_cast<size_t>(y)];
+        uint8_t* cell = &(*chunk)[cell_index(x % CHUNK, 0, z % CHUNK)];
+        for (const int end = std::min(y + CHUNK, count); y < end; ++y, cell += CHUNK * CHUNK) {
+            *cell = values[static_cast<size_t>(y)];
         }
     }
 }
@@ -75,63 +76,74 @@ namespace voxel_engine {
 
 namespace {
 
-// A turned chunk inside a border of empty cells, so that each of its cells has all its neighbours.
-constexpr int ROW = CHUNK + 2;
-constexpr int LAYER = ROW * ROW;
-using TurnedCells = std::array<uint8_t, (CHUNK + 1) * LAYER>;
-
-constexpr int place(int x, int y, int z) { return y * LAYER + (z + 1) * ROW + x + 1; }
-
-// Where a turn puts a layer's first cell, and how far apart neighbours along x and z then lie.
-struct Turn {
-    int first;
-    int along_x;
-    int along_z;
-};
-constexpr int LAST = CHUNK - 1;
-constexpr Turn TURNS[] = {{place(0, 0, 0), 1, ROW},
-                          {place(LAST, 0, 0), ROW, -1},
-                          {place(LAST, 0, LAST), -1, -ROW},
-                          {place(0, 0, LAST), -ROW, 1}};
-
-TurnedCells turned(const ChunkCells& cells, int rotation) {
-    TurnedCells out{};
-    const Turn turn = TURNS[rotation];
-    const uint8_t* cell = cells.data();
-    for (int y = 0; y < CHUNK; ++y) {
-        for (int z = 0; z < CHUNK; ++z) {
-            uint8_t* to = &out[static_cast<size_t>(turn.first + y * LAYER + z * turn.along_z)];
-            for (int x = 0; x < CHUNK; ++x) to[x * turn.along_x] = *cell++;
-        }
-    }
-    return out;
-}
-
-uint8_t exposed_faces(const uint8_t* cell) {
-    return static_cast<uint8_t>((cell[LAYER] ? 0 : 1) | (cell[1] ? 0 : 2) | (cell[ROW] ? 0 : 4));
-}
-
-uint8_t shade_at(const uint8_t* cell) {
-    const uint8_t* above = cell + LAYER;
-    int occluders = cell[ROW + 1] != 0;
-    for (const int beside : {-ROW - 1, -ROW, -ROW + 1, -1, 1, ROW - 1, ROW, ROW + 1}) occluders += above[beside] != 0;
-    return static_cast<uint8_t>(127 - 9 * occluders);
-}
-
-// Bit x: the row's cell x is filled. Eight cells at a time: each is folded into its lowest bit, and the product gathers
-// these bits in its highest byte.
-uint32_t filled_cells(const uint8_t* row) {
-    uint32_t filled = 0;
-    for (int x = 0; x < CHUNK; x += 8) {
+// Bit x: the row's cell x is filled; mirrored, bit 15 - x. Eight cells at a time: each is folded into its lowest bit, and
+// the product gathers these bits in its highest byte.
+uint32_t filled_cells(const uint8_t* row, bool mirrored) {
+    const auto eight = [&](int x) {
         uint64_t cells = 0;
         std::memcpy(&cells, row + x, sizeof cells);
         cells |= cells >> 4;
         cells |= cells >> 2;
         cells |= cells >> 1;
-        filled |= static_cast<uint32_t>((cells & 0x0101010101010101) * 0x0102040810204080 >> 56) << x;
-    }
-    return filled;
+        const uint64_t order = mirrored ? 0x8040201008040201 : 0x0102040810204080;
+        return static_cast<uint32_t>((cells & 0x0101010101010101) * order >> 56);
+    };
+    return mirrored ? eight(0) << 8 | eight(8) : eight(0) | eight(8) << 8;
 }
+
+using FilledRows = std::array<uint32_t, CHUNK>; // of a layer
+
+// Bit x of row z becomes bit z of row x: exchanges blocks of ever smaller size.
+void transpose(FilledRows& rows) {
+    uint32_t mask = 0xFF;
+    for (size_t step = 8; step != 0; step /= 2, mask ^= mask << step) {
+        for (size_t i = 0; i < rows.size(); i = (i + step + 1) & ~step) {
+            const uint32_t exchanged = (rows[i] >> step ^ rows[i + step]) & mask;
+            rows[i] ^= exchanged << step;
+            rows[i + step] ^= exchanged;
+        }
+    }
+}
+
+// The filled cells of a turned chunk inside a border of empty ones, so that each has all its neighbours: bit x + 1 of row
+// z + 1.
+using FilledLayers = std::array<std::array<uint32_t, CHUNK + 2>, CHUNK + 1>;
+
+FilledLayers filled_layers(const ChunkCells& cells, int rotation) {
+    const bool mirrored_x = rotation >= 2;
+    const bool mirrored_z = rotation == 1 || rotation == 2;
+    FilledLayers layers{};
+    for (size_t y = 0; y < CHUNK; ++y) {
+        FilledRows rows;
+        for (size_t z = 0; z < CHUNK; ++z) {
+            rows[mirrored_z ? CHUNK - 1 - z : z] = filled_cells(&cells[y * 256 + z * CHUNK], mirrored_x);
+        }
+        if (rotation % 2 == 1) transpose(rows);
+        for (size_t z = 0; z < CHUNK; ++z) layers[y][z + 1] = rows[z] << 1;
+    }
+    return layers;
+}
+
+// A row of a layer and those around it.
+struct RowView {
+    uint32_t here;
+    uint32_t front; // toward +z
+    uint32_t above;
+    uint32_t above_back;
+    uint32_t above_front;
+
+    // The cells whose neighbours toward the eye aren't all filled; `border` counts as filled.
+    uint32_t seen(const RowView& border) const {
+        return here & ~((above | border.above) & (front | border.front) & (here | border.here) >> 1);
+    }
+    int faces(int x) const { return (~above >> 1 >> x & 1) | (~here >> 1 >> x & 2) | (~front << 1 >> x & 4); }
+    uint8_t shade(int x) const {
+        constexpr uint8_t ONES[] = {0, 1, 1, 2, 1, 2, 2, 3};
+        const uint32_t occluders = ONES[above_back >> x & 7] + ONES[above >> x & 5] + ONES[above_front >> x & 7] +
+                                   (front >> (x + 2) & 1);
+        return static_cast<uint8_t>(127 - 9 * occluders);
+    }
+};
 
 float smooth(float t) { return t * t * (3 - 2 * t); }
 
@@ -180,27 +192,36 @@ std::array<uint8_t, 3> intern_shades(VoxelPalette& palette, RGB color, uint8_t m
     return shades;
 }
 
-void ensure_rotation(VoxelChunk& chunk, const ChunkCells& cells, int rotation) {
+bool ensure_rotation(VoxelChunk& chunk, const ChunkCells& cells, int rotation) {
     const auto bit = static_cast<uint8_t>(1 << rotation);
-    if (chunk.built & bit) return;
+    if (chunk.built & bit) return false;
     chunk.built |= bit;
-    const TurnedCells view = turned(cells, rotation);
-    std::vector<VisibleVoxel>& list = chunk.visible[static_cast<size_t>(rotation)];
-    list.clear();
-    list.reserve(CHUNK_CELLS / 4);
+    const FilledLayers layers = filled_layers(cells, rotation);
+    const TurnedPlane plane = turned_plane(rotation, CHUNK, CHUNK);
+    thread_local std::array<VisibleVoxel, CHUNK_CELLS> found; // kept: clearing it takes longer than filling it
+    size_t count = 0;
     for (int y = 0; y < CHUNK; ++y) {
+        const auto& layer = layers[static_cast<size_t>(y)];
+        const auto& above = layers[static_cast<size_t>(y) + 1];
         for (int z = 0; z < CHUNK; ++z) {
-            const uint8_t* row = &view[static_cast<size_t>(place(0, y, z))];
-            const uint32_t filled = filled_cells(row);
-            const uint32_t covered = filled_cells(row + LAYER) & filled_cells(row + ROW) & filled >> 1;
-            for (uint32_t seen = filled & ~covered; seen != 0; seen &= seen - 1) { // few cells of most chunks
-                const int x = std::countr_zero(seen);
-                list.push_back({static_cast<uint8_t>(x), static_cast<uint8_t>(y), static_cast<uint8_t>(z), row[x],
-                                exposed_faces(row + x), shade_at(row + x)});
+            const auto row = static_cast<size_t>(z) + 1;
+            const RowView view{layer[row], layer[row + 1], above[row], above[row - 1], above[row + 1]};
+            const RowView border{1U << (CHUNK + 1), z == CHUNK - 1 ? ~0U : 0, y == CHUNK - 1 ? ~0U : 0, 0, 0};
+            const uint32_t inside = view.seen(border);
+            for (uint32_t seen = view.seen({}); seen != 0; seen &= seen - 1) { // few cells of most chunks
+                const int x = std::countr_zero(seen) - 1;
+                const int faces = view.faces(x) | (inside >> (x + 1) & 1 ? 0 : VisibleVoxel::AT_BORDER);
+                found[count++] = {static_cast<uint8_t>(x),
+                                  static_cast<uint8_t>(y),
+                                  static_cast<uint8_t>(z),
+                                  cells[static_cast<size_t>(y) * 256 + plane.at(x, z)],
+                                  static_cast<uint8_t>(faces),
+                                  view.shade(x)};
             }
         }
     }
-    list.shrink_to_fit();
+    chunk.visible[static_cast<size_t>(rotation)].assign(found.begin(), found.begin() + static_cast<ptrdiff_t>(count));
+    return true;
 }
 
 } // namespace voxel_engine

@@ -23,6 +23,23 @@ inline constexpr size_t CHUNK_CELLS = 4096;
 using ChunkCells = std::array<uint8_t, CHUNK_CELLS>;
 constexpr size_t cell_index(int x, int y, int z) { return static_cast<size_t>(y * 256 + z * 16 + x); }
 
+// Where a view finds the entries of a plane that is stored row by row, z after z.
+struct TurnedPlane {
+    int first;
+    int along_x;
+    int along_z;
+
+    size_t at(int x, int z) const { return static_cast<size_t>(first + x * along_x + z * along_z); }
+};
+constexpr TurnedPlane turned_plane(int rotation, int width, int depth) {
+    switch (rotation & 3) {
+    case 0: return {0, 1, width};
+    case 1: return {(depth - 1) * width, -width, 1};
+    case 2: return {depth * width - 1, -1, -width};
+    default: return {width - 1, width, -1};
+    }
+}
+
 // What the renderer does with a colour; other materials are plain.
 namespace voxel_material {
 inline constexpr uint8_t STRIPES = 2;
@@ -37,8 +54,10 @@ struct VisibleVoxel {
     uint8_t y = 0;
     uint8_t z = 0;
     uint8_t value = 0;
-    uint8_t faces = 0; // bit 0 top, bit 1 +x, bit 2 +z
+    uint8_t faces = 0; // that are exposed: bit 0 top, bit 1 +x, bit 2 +z
     uint8_t shade = 0; // darker under neighbours
+
+    static constexpr uint8_t AT_BORDER = 8; // in `faces`: the chunk's neighbours may cover them all
 };
 
 struct VoxelChunk {
@@ -106,6 +125,7 @@ float value_noise(float x, float z, uint32_t salt);
 uint8_t intern(VoxelPalette& palette, RGB color, uint8_t material = 0);
 // A darker one, the colour itself and a lighter one.
 std::array<uint8_t, 3> intern_shades(VoxelPalette& palette, RGB color, uint8_t material = 0);
-void ensure_rotation(VoxelChunk& chunk, const ChunkCells& cells, int rotation);
+// Returns whether there was anything to do.
+bool ensure_rotation(VoxelChunk& chunk, const ChunkCells& cells, int rotation);
 
 } // namespace voxel_engine

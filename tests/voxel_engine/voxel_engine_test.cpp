@@ -73,6 +73,48 @@ TEST(VoxelBake, AViewBakedInStepsEqualsOneBakedAtOnce) {
     }
 }
 
+TEST(VoxelRender, ColoursAPixelByItsMaterialFaceAndLight) {
+    using namespace voxel_material;
+    VoxelVolume volume(1, 1, 1);
+    for (const uint8_t material : {uint8_t{0}, STRIPES, EMISSIVE, SHIMMER, SPARKLE}) {
+        volume.palette.colors.push_back({201, 101, 51});
+        volume.palette.materials.push_back(material);
+    }
+    VoxelView view;
+    view.cache.emplace(FRAME_WIDTH, FRAME_HEIGHT);
+    view.cache->depth[0] = 31; // the voxel (10, 10, 10)
+    const VoxelStyle style{{0.5F, 0.5F, 0.5F}, {0.5F, 0.5F, 0.5F}, 0.5F, {}, {}};
+    const VoxelLight lamp{10, 10, 10, {1, 1, 1}, 5};
+    constexpr uint8_t SUN = 128;
+
+    struct Case {
+        uint8_t value, face;
+        int shade;
+        bool lamp;
+        uint32_t colour;
+    };
+    VoxelFrame frame;
+    for (const Case& c : {
+             Case{1, 0, SUN | 127, false, colour::pixel(188, 94, 47)},
+             {1, 1, 118, false, colour::pixel(92, 46, 23)},
+             {1, 1, 118, true, colour::pixel(255, 146, 73)},
+             {1, 2, SUN | 127, false, colour::pixel(150, 75, 37)},
+             // The upper left corner has a glint of every kind at the start.
+             {2, 0, SUN | 127, false, colour::pixel(216, 128, 87)},
+             {3, 0, 46, false, colour::pixel(251, 126, 63)},
+             {4, 1, 127, false, colour::pixel(159, 115, 88)},
+             {5, 0, 46, false, colour::pixel(226, 158, 124)},
+         }) {
+        view.cache->value[0] = c.value;
+        view.cache->face[0] = c.face;
+        view.cache->shade[0] = static_cast<uint8_t>(c.shade);
+        VoxelRenderStats stats;
+        Canvas picture;
+        voxel::render_frame(stats, frame, volume, view, 0, 0, 0, {}, {&lamp, c.lamp ? 1U : 0U}, style, nullptr, picture);
+        EXPECT_EQ(picture[0], c.colour) << int{c.value} << ' ' << int{c.face} << ' ' << std::hex << picture[0];
+    }
+}
+
 // With KEPLOW_PICTURES set to a folder, the four views are written there to be looked at.
 TEST(VoxelRender, ShowsModelsInFrontAndClearsLastFramesLights) {
     VoxelWorld world = sample_voxel_world();

@@ -157,12 +157,11 @@ void fill_column(VoxelBuild& build, int x, int z) {
     const int lowest = lowest_neighbour(build, x, z);
     const int exposure = column.height - lowest;
     std::array<uint8_t, VoxelBuild::MAX_LAYERS * CHUNK> cells;
-    int y = 0;
+    // Nobody sees what lies between its neighbours: it is all of one shade, and its chunks are equal.
+    int y = std::clamp(lowest, 0, std::max(column.height - 1, 0));
+    std::fill_n(cells.begin(), y, build.shades.at[VoxelShades::EARTH]);
     for (; y <= column.height; ++y) {
-        const bool hidden = y < lowest;
-        const bool earth = hidden && (exposure < 6 || y >= column.height - 5);
         cells[static_cast<size_t>(y)] = y >= column.height - 1 ? top_at(build.shades, column, exposure, x, y, z)
-                                        : earth                ? shade_at(build.shades, VoxelShades::EARTH, x, y, z)
                                                                : stone_at(build.shades, x, y, z);
     }
     for (; column.water && y <= WATER_LEVEL; ++y) {
