@@ -10,6 +10,8 @@ namespace file {
 
 namespace {
 
+constexpr uint64_t MAX_READ = 16 << 20;
+
 std::unexpected<std::string> system_error(int error) { return std::unexpected<std::string>(std::strerror(error)); }
 
 struct Descriptor {
@@ -55,13 +57,17 @@ Result<std::string> read(const fs::path& path) {
     if (in.number < 0) return system_error(errno);
     std::string bytes;
     struct stat info;
-    if (::fstat(in.number, &info) == 0 && info.st_size > 0) bytes.reserve(static_cast<size_t>(info.st_size));
+    if (::fstat(in.number, &info) == 0 && info.st_size > 0) {
+        if (static_cast<uint64_t>(info.st_size) > MAX_READ) return fail("{}", TOO_LARGE);
+        bytes.reserve(static_cast<size_t>(info.st_size));
+    }
     char block[16384];
     for (;;) {
         const ssize_t count = ::read(in.number, block, sizeof block);
         if (count < 0 && errno == EINTR) continue;
         if (count < 0) return system_error(errno);
         if (count == 0) return bytes;
+        if (bytes.size() + static_cast<size_t>(count) > MAX_READ) return fail("{}", TOO_LARGE);
         bytes.append(block, static_cast<size_t>(count));
     }
 }

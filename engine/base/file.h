@@ -11,6 +11,8 @@ namespace file {
 
 namespace fs = std::filesystem;
 
+// Fails with TOO_LARGE above 16 MB: a damaged card can show a file of any size.
+inline constexpr std::string_view TOO_LARGE = "file too large";
 Result<std::string> read(const fs::path& path);
 // As read, but the bytes must be UTF-8.
 Result<std::string> read_text(const fs::path& path);

@@ -19,6 +19,7 @@ std::optional<std::string> read_if_there(const std::filesystem::path& path) {
     const bool there = std::filesystem::exists(path, error);
     if (!there && !error) return std::string();
     Result<std::string> content = file::read(path);
+    if (!content && content.error() == file::TOO_LARGE) return std::string();
     if (!content) return std::nullopt;
     return std::move(*content);
 }

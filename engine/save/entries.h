@@ -22,7 +22,8 @@ struct Entry {
 // They point into the content.
 std::vector<Entry> entries(std::string_view content);
 
-// The file's content, empty when there is no file; nothing when it exists but cannot be read.
+// The file's content; nothing when it exists but cannot be read. Empty when there is no file, or when it is far too
+// large: such a one is damaged, and would never let anything be stored again.
 std::optional<std::string> read_if_there(const std::filesystem::path& path);
 
 // Nothing when the value does not fit the type.

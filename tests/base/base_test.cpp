@@ -38,6 +38,15 @@ TEST(Channel, RefusesItemsWhenTheReceiverIsGone) {
     EXPECT_FALSE(sender.send(2));
 }
 
+TEST(File, ReadsNoFileWithAFalseSize) {
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / text::format("keplow-{}.big", ::getpid());
+    ASSERT_TRUE(file::write(path, "x"));
+    std::filesystem::resize_file(path, 1 << 30);
+    EXPECT_EQ(file::read(path).error(), file::TOO_LARGE);
+    std::filesystem::remove(path);
+    EXPECT_EQ(file::read("/dev/zero").error(), file::TOO_LARGE); // shows no size, and never ends
+}
+
 TEST(File, AFailedAtomicWriteKeepsTheOldFile) {
     const std::filesystem::path folder = std::filesystem::temp_directory_path() / text::format("keplow-file-{}", ::getpid());
     std::filesystem::create_directories(folder / "taken.tmp" / "in the way");

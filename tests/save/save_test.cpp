@@ -68,6 +68,13 @@ TEST_F(SaveFiles, BestScoresSurviveABadLine) {
     EXPECT_EQ(file::read(folder / "highscores.txt").value(), "a=12\nb=7\n");
 }
 
+TEST_F(SaveFiles, AScoreTableWithAFalseSizeIsReplaced) {
+    ASSERT_TRUE(file::write_atomic(folder / "highscores.txt", "a=5\n"));
+    fs::resize_file(folder / "highscores.txt", 1 << 30);
+    EXPECT_TRUE(save::record_highscore(folder, "a", 3).new_best);
+    EXPECT_EQ(file::read(folder / "highscores.txt").value(), "a=3\n");
+}
+
 TEST_F(SaveFiles, AnUnreadableScoreTableIsNotReplaced) {
     fs::create_directories(folder / "highscores.txt"); // reading a folder fails for every user
     EXPECT_TRUE(save::record_highscore(folder, "a", 12).new_best);
