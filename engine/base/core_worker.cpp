@@ -10,6 +10,7 @@
 
 #include <pthread.h>
 #include <sched.h>
+#include <unistd.h>
 
 namespace pixel_core {
 namespace {
@@ -78,8 +79,10 @@ bool environment_is(const char* name, std::string_view value) {
     return found && found == value;
 }
 
+// On the handheld the two threads have a core each. Where there are more, others may keep those two busy.
 bool pins_cores() {
-    static const bool pins = !environment_is("KP_PIN_CORES", "0");
+    static const bool pins = std::getenv("KP_PIN_CORES") ? !environment_is("KP_PIN_CORES", "0")
+                                                         : sysconf(_SC_NPROCESSORS_CONF) == 2;
     return pins;
 }
 

@@ -39,12 +39,12 @@ int cores_allowed() {
 
 struct Mode {
     const char* single_core;
-    const char* pin_cores;
+    const char* pin_cores; // null: not set
     bool has_worker;
     bool pins;
 };
 
-constexpr Mode MODES[] = {{"1", "1", false, false}, {"01", "0", true, false}, {"", "off", true, true}};
+constexpr Mode MODES[] = {{"1", "1", false, false}, {"01", "0", true, false}, {"", "off", true, true}, {"", nullptr, true, false}};
 
 // In a program of its own: the environment is read once. Ends the way the console does, with the worker asleep.
 [[noreturn]] void share_and_exit(const Mode& mode) {
@@ -58,11 +58,12 @@ constexpr Mode MODES[] = {{"1", "1", false, false}, {"01", "0", true, false}, {"
         let_the_worker_sleep();
     }
     const bool pinned = cores > 1 && cores_allowed() == 1;
+    const bool pins = mode.pin_cores ? mode.pins : sysconf(_SC_NPROCESSORS_CONF) == 2;
     std::thread([&] {
         pixel_core::use_all_cores();
         if (cores_allowed() < cores) std::_Exit(2);
     }).join();
-    const bool good = sum == 9 && worker_exists() == mode.has_worker && pinned == (mode.pins && cores > 1);
+    const bool good = sum == 9 && worker_exists() == mode.has_worker && pinned == (pins && cores > 1);
     std::exit(good ? 0 : 1);
 }
 
@@ -106,7 +107,8 @@ TEST(CoreWorker, FollowsTheEnvironmentAndEndsAsleep) {
     for (const Mode& mode : MODES) {
         SCOPED_TRACE(mode.single_core);
         setenv("KP_SINGLE_CORE", mode.single_core, 1);
-        setenv("KP_PIN_CORES", mode.pin_cores, 1);
+        if (mode.pin_cores) setenv("KP_PIN_CORES", mode.pin_cores, 1);
+        else unsetenv("KP_PIN_CORES");
         EXPECT_EXIT(share_and_exit(mode), testing::ExitedWithCode(0), "");
     }
     unsetenv("KP_SINGLE_CORE");
