@@ -15,7 +15,8 @@ void share_work(FunctionRef<void()> own, FunctionRef<void()> workers) noexcept;
 bool single_core_mode();
 
 // On a machine with two cores the first thread that shares work is bound to one of them, and every thread it starts
-// inherits that. KP_PIN_CORES=1 binds it on any machine, KP_PIN_CORES=0 on none. Call this first thing in each new thread, so that the system may place it anywhere.
+// inherits that. KP_PIN_CORES=1 binds it on any machine, KP_PIN_CORES=0 on none. Call this first thing in each new
+// thread, so that the system may place it anywhere.
 void use_all_cores();
 
 } // namespace pixel_core

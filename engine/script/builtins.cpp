@@ -167,8 +167,12 @@ Returned repeat(const Call& call) {
     const uint64_t count = num::to_u64(TRY(number_argument(call, 1)));
     if (value.text().empty()) return value;
     if (count > MAX_SIZE / value.text().size()) return fail("string.rep result too long");
+    const size_t size = value.text().size() * static_cast<size_t>(count);
+    script::charge_steps(size / 64);
     std::string out;
-    for (uint64_t i = 0; i < count; ++i) out += value.text();
+    out.reserve(size);
+    out.append(value.text(), 0, size); // nothing when the count is 0
+    while (out.size() < size) out.append(out, 0, size - out.size()); // at most doubles it
     return script::new_string(out);
 }
 
@@ -239,7 +243,7 @@ Result<ScriptTable*> table_argument(const Call& call) {
     return fail("table.{} needs a table", call.name);
 }
 
-constexpr size_t MOVES_PER_STEP = 1024;
+constexpr size_t MOVES_PER_STEP = 128;
 
 Returned insert(const Call& call) {
     ScriptTable& table = *TRY(table_argument(call));
@@ -271,7 +275,7 @@ Returned remove(const Call& call) {
 Returned concat(const Call& call) {
     const ScriptTable& table = *TRY(table_argument(call));
     const std::string separator = call.arguments.size() < 2 ? "" : script::to_display_string(argument(call, 1));
-    script::charge_steps(table.array.size() / 32);
+    script::charge_steps(table.array.size());
     std::string out, buffer;
     for (size_t i = 0; i < table.array.size(); ++i) {
         if (i > 0) TRY(extend(out, separator));

@@ -44,7 +44,8 @@ struct Mode {
     bool pins;
 };
 
-constexpr Mode MODES[] = {{"1", "1", false, false}, {"01", "0", true, false}, {"", "off", true, true}, {"", nullptr, true, false}};
+constexpr Mode MODES[] = {
+    {"1", "1", false, false}, {"01", "0", true, false}, {"", "off", true, true}, {"", nullptr, true, false}};
 
 // In a program of its own: the environment is read once. Ends the way the console does, with the worker asleep.
 [[noreturn]] void share_and_exit(const Mode& mode) {
