@@ -25,11 +25,11 @@ struct BuildingMass {
     bool ivy = false;
     bool supports = false;
     bool landmark = false;
-    bool enterable = false;
+    std::optional<Vec2> doorway; // of the main block of an enterable building
     Condition condition = Condition::intact;
     RoofShape roof = RoofShape::gable;
     MaterialKind material = MaterialKind::plaster;
-    std::optional<RoomKind> room;
+    RoomKind room = RoomKind::inn;
     BuildingPurpose purpose = BuildingPurpose::house;
     uint8_t floors = 1;
     RGB wall_color;
@@ -39,6 +39,13 @@ struct BuildingMass {
 namespace arch {
 
 inline constexpr float STOREY = 3.3F;
+
+// A place where a building can be entered.
+struct Entrance {
+    Vec2 at;
+    BuildingRecord building;
+    std::optional<RGB> accent; // else one of the palette
+};
 
 // The town while it is being built.
 struct Site {
@@ -52,6 +59,7 @@ struct Site {
     // Still to be built: the plan's own and what enclosures and districts add.
     std::vector<PlanBuilding> buildings = plan.buildings;
     std::vector<TownWall> walls = plan.walls;
+    std::vector<Entrance> entrances{}; // of mines, windmills and lodges: houses have theirs first
 
     // Built
     spatial::SpatialIndex index{};
@@ -122,7 +130,21 @@ void for_each_path_segment(const WorldPlan& plan, Visit visit) {
 void place_wall_feature(Site& site, FacadeTile tile, bool along_x, Condition condition, float x, float y, float length,
                         const std::string& name);
 
+// The middle of a building's wing.
+Vec2 wing_center(const PlanBuilding& building, const Wing& wing);
+
+// Whether a box around (x, y) meets a wing of a building that is still to be built.
+bool stands_in_wing(const Site& site, float x, float y, float w, float d);
+
+// Where a doorway stands for a door at a fraction of the front.
+Vec2 doorway_at(const BuildingMass& mass, float fraction);
+
+// The room behind the doors of a building, unless its plan names another.
+RoomKind usual_room(BuildingPurpose purpose);
+
 // Puts a mass up, with what belongs to it.
 void emit_mass(Site& site, const BuildingMass& mass);
+// Adds the doorway and the building behind it; only a few buildings of a town get one.
+void add_doorway(Site& site, const Entrance& entrance);
 
 } // namespace arch

@@ -17,7 +17,12 @@ void build_special(Site& site, const PlanBuilding& building, CartProp prop, floa
     site.index.insert(prop.x, prop.y, 0.48F * prop.w, 0.48F * prop.d, BoxTag::building);
     site.anchors.push_back({building.id + "_ent", {prop.x, prop.y + entrance * prop.d}, {0, 1}, building.condition,
                             AnchorKind::entrance, building.purpose});
-    site.props.push_back(std::move(prop));
+    site.props.push_back(prop);
+    if (!building.enterable) return;
+    const RoomKind room = building.room.value_or(usual_room(building.purpose));
+    site.entrances.push_back({{prop.x, prop.y + prop.d / 2 + 0.6F},
+                              {building.id, prop.w, prop.d, building.condition, room, building.floors, prop.color, {}},
+                              building.awning});
 }
 
 void build_mine(Site& site, const PlanBuilding& mine) {
@@ -149,9 +154,8 @@ BuildingMass main_block(const Site& site, const PlanBuilding& building, Random& 
     mass.d = building.d;
     mass.tower = purpose == BuildingPurpose::tower;
     mass.landmark = building.landmark;
-    mass.enterable = building.enterable;
     mass.condition = building.condition;
-    mass.room = building.room;
+    mass.room = building.room.value_or(usual_room(purpose));
     mass.purpose = purpose;
     mass.floors = building.floors;
     mass.wall_color = building.color ? *building.color : wall_color(site, purpose, random);
@@ -180,21 +184,8 @@ WingSide wing_side(std::string_view word) {
     return WingSide::east;
 }
 
-Vec2 wing_center(WingSide side, const BuildingMass& block, const Wing& wing) {
-    constexpr float OVERLAP = 0.08F;
-    const auto& [x, y, w, d] = std::array{block.x, block.y, block.w, block.d};
-    switch (side) {
-    case WingSide::west: return {x - (w + wing.w) / 2 + OVERLAP, y - (d - wing.d) / 2};
-    case WingSide::south: return {x - (w - wing.w) / 2, y + (d + wing.d) / 2 - OVERLAP};
-    case WingSide::north: return {x + (w - wing.w) / 2, y - (d + wing.d) / 2 + OVERLAP};
-    case WingSide::east: break;
-    }
-    return {x + (w + wing.w) / 2 - OVERLAP, y - (d - wing.d) / 2};
-}
-
-BuildingMass wing_mass(const BuildingMass& block, const Wing& wing, size_t number, Random& random) {
+BuildingMass wing_mass(const BuildingMass& block, const Wing& wing, Vec2 center, size_t number, Random& random) {
     const WingSide side = wing_side(wing.side);
-    const Vec2 center = wing_center(side, block, wing);
     const bool behind_or_before = side == WingSide::south || side == WingSide::north;
     BuildingMass mass = block;
     mass.name = text::format("{}_w{}", block.name, number);
@@ -206,9 +197,7 @@ BuildingMass wing_mass(const BuildingMass& block, const Wing& wing, size_t numbe
     mass.condition = wing.condition.value_or(block.condition);
     mass.roof = wing.roof.value_or(block.roof == RoofShape::gable ? RoofShape::hip : block.roof);
     mass.awning.reset();
-    mass.room.reset();
     mass.landmark = false;
-    mass.enterable = false;
     mass.gable_along_y = behind_or_before;
     mass.facing_east = behind_or_before && block.facing_east;
     mass.balcony = wing.floors >= 2 && random.unit() < 0.5F;
@@ -300,15 +289,78 @@ void turn_to_path(const WorldPlan& plan, BuildingMass& mass) {
     }
 }
 
-// Nobody gets through a door that opens into the next mass.
-void turn_from_blocked_front(BuildingMass& mass) {
-    if (mass.door || mass.south_blocked == mass.east_blocked) return;
-    mass.facing_east = mass.south_blocked;
+// Whether somebody can stand there: outside every mass, the water and the arena's edge.
+bool is_open(const Site& site, Vec2 at) {
+    constexpr float BODY = 0.36F;
+    if (std::fabs(at.x) > site.half_w - BODY || std::fabs(at.y) > site.half_h - BODY) return false;
+    return !site.index.overlaps(at.x, at.y, BODY, BODY) &&
+           std::ranges::none_of(site.masses, [&](const BuildingMass& mass) {
+               return std::fabs(at.x - mass.x) < mass.w / 2 + BODY && std::fabs(at.y - mass.y) < mass.d / 2 + BODY;
+           });
+}
+
+// Looks for an open place before the front, at both visible sides of the mass.
+std::optional<Vec2> find_doorway(const Site& site, BuildingMass& mass) {
+    const auto opens = [&] {
+        const bool blocked = mass.facing_east ? mass.east_blocked : mass.south_blocked;
+        return !blocked && is_open(site, doorway_at(mass, mass.door.value_or(0.5F)));
+    };
+    if (opens()) return doorway_at(mass, mass.door.value_or(0.5F));
+    const bool facing_east = mass.facing_east;
+    const std::optional<float> door = mass.door;
+    for (const float fraction : {0.5F, 0.78F, 0.22F}) {
+        if (mass.tower && fraction != 0.5F) break; // a round wall
+        for (const bool turned : {true, false}) {
+            mass.facing_east = facing_east != turned;
+            mass.door.reset();
+            if (fraction != 0.5F) mass.door = fraction;
+            if (opens()) return doorway_at(mass, fraction);
+        }
+    }
+    mass.facing_east = facing_east;
+    mass.door = door;
+    return std::nullopt;
+}
+
+// The doorway lies before the main block, or before the first wing that has room for it.
+void open_building(const Site& site, std::span<BuildingMass> masses) {
+    BuildingMass& block = masses.front();
+    for (BuildingMass& mass : masses) {
+        block.doorway = find_doorway(site, mass);
+        if (block.doorway) return;
+    }
+    block.doorway = doorway_at(block, block.door.value_or(0.5F));
 }
 
 } // namespace
 
+Vec2 wing_center(const PlanBuilding& building, const Wing& wing) {
+    constexpr float OVERLAP = 0.08F;
+    const auto& [x, y, w, d] = std::array{building.x, building.y, building.w, building.d};
+    switch (wing_side(wing.side)) {
+    case WingSide::west: return {x - (w + wing.w) / 2 + OVERLAP, y - (d - wing.d) / 2};
+    case WingSide::south: return {x - (w - wing.w) / 2, y + (d + wing.d) / 2 - OVERLAP};
+    case WingSide::north: return {x + (w - wing.w) / 2, y - (d + wing.d) / 2 + OVERLAP};
+    case WingSide::east: break;
+    }
+    return {x + (w + wing.w) / 2 - OVERLAP, y - (d - wing.d) / 2};
+}
+
+bool stands_in_wing(const Site& site, float x, float y, float w, float d) {
+    return std::ranges::any_of(site.buildings, [&](const PlanBuilding& building) {
+        return std::ranges::any_of(building.wings, [&](const Wing& wing) {
+            const Vec2 center = wing_center(building, wing);
+            return std::fabs(center.x - x) < (wing.w + w) / 2 && std::fabs(center.y - y) < (wing.d + d) / 2;
+        });
+    });
+}
+
 void build_buildings(Site& site) {
+    struct Entered {
+        size_t first = 0; // its main block and its wings
+        size_t count = 0;
+    };
+    std::vector<Entered> entered;
     for (const PlanBuilding& building : site.buildings) {
         switch (building.purpose) {
         case BuildingPurpose::mine: build_mine(site, building); continue;
@@ -318,17 +370,20 @@ void build_buildings(Site& site) {
         }
         Random random = site.stream(0x9495BBF84DD799AC, building.id);
         const BuildingMass block = main_block(site, building, random);
+        if (building.enterable) entered.push_back({site.masses.size(), 1 + building.wings.size()});
         site.masses.push_back(block);
         for (size_t i = 0; i < building.wings.size(); ++i) {
-            site.masses.push_back(wing_mass(block, building.wings[i], i, random));
+            const Wing& wing = building.wings[i];
+            site.masses.push_back(wing_mass(block, wing, wing_center(building, wing), i, random));
         }
     }
     const std::vector<Joint> joints = find_joints(site.masses);
     for (BuildingMass& mass : site.masses) {
         if (!mass.tower) turn_to_path(site.plan, mass);
-        if (mass.enterable) turn_from_blocked_front(mass);
     }
+    for (const auto& [first, count] : entered) open_building(site, std::span(site.masses).subspan(first, count));
     for (const BuildingMass& mass : site.masses) emit_mass(site, mass);
+    for (const Entrance& entrance : site.entrances) add_doorway(site, entrance);
     for (const Joint& joint : joints) {
         CartProp pillar = town_prop(PropKind::pillar, joint.at.x, joint.at.y,
                                     {0.55F, 0.55F, std::fmin(joint.h, 6.6F)}, joint.color);

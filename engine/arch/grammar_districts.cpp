@@ -79,14 +79,19 @@ void plan_row(Site& site, const District& district) {
     Random random = site.stream(0xA6CD7D85D37E99AC, district.id);
     const float spacing = num::clamp(district.w / static_cast<float>(district.buildings), 3.8F, 6.2F);
     const float y = std::fmin(site.half_h - 3, std::fmax(2.6F - site.half_h, district.y - district.d / 2 - 1.6F));
+    const float last_x = site.half_w - 2.8F;
+    bool moves = false;
     for (uint32_t i = 0; i < district.buildings; ++i) {
         const float wider = random.unit();
         const float deeper = random.unit();
-        const float x = num::clamp(spacing * (static_cast<float>(i) + 0.5F) + district.x - district.w / 2,
-                                   2.8F - site.half_w, site.half_w - 2.8F);
+        float x = num::clamp(spacing * (static_cast<float>(i) + 0.5F) + district.x - district.w / 2, -last_x, last_x);
         const float w = std::fmin(3.6F + 1.2F * wider, spacing - 0.15F);
         const float d = 2.9F + 0.7F * deeper;
-        if (!is_free(site, x, y, w, d)) continue;
+        const auto fits = [&] { return is_free(site, x, y, w, d) && !stands_in_wing(site, x, y, w, d); };
+        // A house that would stand in a wing goes on to the next free place, and those behind it make room.
+        moves |= stands_in_wing(site, x, y, w, d);
+        while (moves && !fits() && x + 0.25F <= last_x) x += 0.25F;
+        if (!fits()) continue;
         const bool market = district.kind == DistrictKind::market;
         PlanBuilding house;
         house.id = text::format("{}_auto_b{}", district.id, i);

@@ -7,8 +7,6 @@ namespace arch {
 
 namespace {
 
-constexpr size_t MAX_RECORDS = 4;
-
 BuildingStyle building_style(ArchStyle style) {
     switch (style) {
     case ArchStyle::alpine: return BuildingStyle::temple;
@@ -17,26 +15,6 @@ BuildingStyle building_style(ArchStyle style) {
     case ArchStyle::urban: return BuildingStyle::city;
     case ArchStyle::kyoto: return BuildingStyle::kyoto;
     default: return BuildingStyle::plain;
-    }
-}
-
-RoomKind room_of(BuildingPurpose purpose) {
-    switch (purpose) {
-    case BuildingPurpose::shop:
-    case BuildingPurpose::boathouse: return RoomKind::shop;
-    case BuildingPurpose::inn: return RoomKind::inn;
-    case BuildingPurpose::teahouse: return RoomKind::parlour;
-    case BuildingPurpose::manor:
-    case BuildingPurpose::temple:
-    case BuildingPurpose::bathhouse: return RoomKind::chapel;
-    case BuildingPurpose::library: return RoomKind::study;
-    case BuildingPurpose::workshop:
-    case BuildingPurpose::forge:
-    case BuildingPurpose::mill:
-    case BuildingPurpose::windmill: return RoomKind::workshop;
-    case BuildingPurpose::mine:
-    case BuildingPurpose::storehouse: return RoomKind::storage;
-    default: return RoomKind::bedroom;
     }
 }
 
@@ -151,20 +129,44 @@ void add_purpose_things(Site& site, const BuildingMass& mass) {
     }
 }
 
-void add_doorway(Site& site, const BuildingMass& mass) {
+} // namespace
+
+RoomKind usual_room(BuildingPurpose purpose) {
+    switch (purpose) {
+    case BuildingPurpose::shop:
+    case BuildingPurpose::boathouse: return RoomKind::shop;
+    case BuildingPurpose::inn: return RoomKind::inn;
+    case BuildingPurpose::teahouse: return RoomKind::parlour;
+    case BuildingPurpose::manor:
+    case BuildingPurpose::temple:
+    case BuildingPurpose::bathhouse: return RoomKind::chapel;
+    case BuildingPurpose::library: return RoomKind::study;
+    case BuildingPurpose::workshop:
+    case BuildingPurpose::forge:
+    case BuildingPurpose::mill:
+    case BuildingPurpose::windmill: return RoomKind::workshop;
+    case BuildingPurpose::mine:
+    case BuildingPurpose::storehouse: return RoomKind::storage;
+    default: return RoomKind::bedroom;
+    }
+}
+
+Vec2 doorway_at(const BuildingMass& mass, float fraction) {
+    return on_front(mass, fraction) + front_direction(mass) * 0.65F;
+}
+
+void add_doorway(Site& site, const Entrance& entrance) {
+    constexpr std::array<uint8_t, 4> ACCENTS{10, 11, 12, 10}; // one for each building that can be entered
     const size_t number = site.records.size();
-    const Vec2 at = on_front(mass, mass.door.value_or(0.5F)) + front_direction(mass) * 0.65F;
+    if (number == ACCENTS.size()) return;
+    const Vec2 at = entrance.at;
     site.index.insert(at.x, at.y, 1.1F, 1.1F, BoxTag::doorway);
     CartProp door = town_prop(PropKind::doorway, at.x, at.y, {1.5F, 0.5F, 2.1F}, hex(0xEEC056));
     door.room = static_cast<uint32_t>(number);
     site.props.push_back(door);
-
-    constexpr std::array<uint8_t, MAX_RECORDS> ACCENTS{10, 11, 12, 10};
-    site.records.push_back({mass.name, mass.w, mass.d, mass.condition, mass.room.value_or(room_of(mass.purpose)),
-                            mass.floors, mass.wall_color, mass.awning.value_or(site.palette[ACCENTS[number]])});
+    site.records.push_back(entrance.building);
+    site.records.back().accent = entrance.accent.value_or(site.palette[ACCENTS[number]]);
 }
-
-} // namespace
 
 void emit_mass(Site& site, const BuildingMass& mass) {
     site.index.insert(mass.x, mass.y, mass.w / 2, mass.d / 2, BoxTag::building);
@@ -181,7 +183,11 @@ void emit_mass(Site& site, const BuildingMass& mass) {
         add_anchor(site, mass, "_ent", on_front(mass, door), front, AnchorKind::entrance);
         add_anchor(site, mass, "_win", on_front(mass, door > 0.5F ? 0.24F : 0.76F), front, AnchorKind::window);
     }
-    if (mass.enterable && site.records.size() < MAX_RECORDS) add_doorway(site, mass);
+    if (mass.doorway) {
+        add_doorway(site, {*mass.doorway,
+                           {mass.name, mass.w, mass.d, mass.condition, mass.room, mass.floors, mass.wall_color, {}},
+                           mass.awning});
+    }
     if (mass.condition == Condition::ruined) {
         add_anchor(site, mass, "_ruin", {mass.x + 0.35F * mass.w, mass.y + mass.d / 2}, {0, 1}, AnchorKind::ruin);
     }

@@ -9,6 +9,11 @@ namespace arch {
 
 namespace {
 
+constexpr float STAIR = 1.6F; // of a slanted wall
+
+float dot(Vec2 a, Vec2 b) { return a.x * b.x + a.y * b.y; }
+bool runs_along_x(Vec2 way) { return std::fabs(way.x) >= std::fabs(way.y); }
+
 struct WallLook {
     RGB color;
     MaterialKind material = MaterialKind::stone;
@@ -44,19 +49,30 @@ std::optional<EndBuilding> building_at(const Site& site, Vec2 end) {
 struct Gate {
     float at = 0;   // both as fractions of the segment
     float half = 0;
+    bool path_along_x = false;
 };
 
-std::vector<Gate> find_gates(const WorldPlan& plan, Vec2 a, Vec2 b, float length) {
+// Where paths and bridges lead through the wall.
+std::vector<Gate> find_gates(const Site& site, Vec2 a, Vec2 b, float length) {
     std::vector<Gate> gates;
     const auto inside = [](float t) { return t >= -0.0001F && t <= 1.0001F; };
-    for_each_path_segment(plan, [&](const TownPath& path, Vec2 from, Vec2 to) {
+    const auto let_through = [&](float width, Vec2 from, Vec2 to) {
         const auto crossing = cross_segments(a, b, from, to);
         if (!crossing || !inside(crossing->first) || !inside(crossing->second)) return;
         const Gate gate{num::clamp(crossing->first, 0.0F, 1.0F),
-                        std::fmin(0.45F, (path.width * 0.5F + 0.65F) / length)};
+                        std::fmin(0.45F, (width * 0.5F + 0.65F) / length), runs_along_x(to - from)};
         const bool taken = std::ranges::any_of(
             gates, [&](const Gate& other) { return std::fabs(other.at - gate.at) < 1.8F * gate.half; });
         if (!taken) gates.push_back(gate);
+    };
+    for (const CartProp& bridge : site.props) {
+        if (bridge.kind != PropKind::bridge) continue;
+        const float landing = 1 + STAIR;
+        const Vec2 half = bridge.w > bridge.d ? Vec2{bridge.w / 2 + landing, 0} : Vec2{0, bridge.d / 2 + landing};
+        let_through(std::fmin(bridge.w, bridge.d), Vec2{bridge.x, bridge.y} - half, Vec2{bridge.x, bridge.y} + half);
+    }
+    for_each_path_segment(site.plan, [&](const TownPath& path, Vec2 from, Vec2 to) {
+        let_through(path.width, from, to);
     });
     std::ranges::stable_sort(gates, {}, &Gate::at);
     return gates;
@@ -72,19 +88,81 @@ void build_piece(Site& site, const TownWall& wall, const WallLook& look, Vec2 a,
     site.props.push_back(prop);
 }
 
-void build_gate(Site& site, const TownWall& wall, const WallLook& look, Vec2 at, bool along_x, float length,
+// A piece is a box along x or y; a slanted one would be a block as large as the ground between its ends.
+bool is_slanted(const TownWall& wall, Vec2 way) {
+    return std::fmin(std::fabs(way.x), std::fabs(way.y)) > wall.thickness;
+}
+
+// From a to b along x and y in turn.
+void build_staircase(Site& site, const TownWall& wall, const WallLook& look, Vec2 a, Vec2 b) {
+    const Vec2 way = b - a;
+    if (!is_slanted(wall, way)) return build_piece(site, wall, look, a, b);
+    const bool along_x = runs_along_x(way);
+    const int stairs = std::max(num::round_to_i32(std::fabs(along_x ? way.y : way.x) / STAIR), 1);
+    const Vec2 part = way * (1 / static_cast<float>(stairs));
+    const Vec2 run = along_x ? Vec2{part.x, 0} : Vec2{0, part.y};
+    const Vec2 rise = part - run;
+    const Vec2 corner = rise * (wall.thickness / 2 / length(rise)); // the runs end in the middle of the rises
+    Vec2 at = a;
+    for (int i = 0; i < stairs; ++i) {
+        const Vec2 foot = at + run * (i == 0 ? 0.5F : 1.0F);
+        build_piece(site, wall, look, at, foot);
+        build_piece(site, wall, look, foot - corner, foot + rise + corner);
+        at = foot + rise;
+    }
+    build_piece(site, wall, look, at, b);
+}
+
+void build_gate(Site& site, const TownWall& wall, const WallLook& look, Vec2 at, bool along_x, float opening,
                 const std::string& name) {
+    const float length = num::clamp(opening, 2.2F, 3.6F);
     const float w = along_x ? length : wall.thickness;
     const float d = along_x ? wall.thickness : length;
     site.index.insert(at.x, at.y, w / 2, d / 2, BoxTag::gate);
     const float h = num::clamp(wall.h, 2.0F, 3.2F);
     site.props.push_back(wall_prop(wall, look, town_prop(PropKind::arch, at.x, at.y, {w, d, h}, {})));
+    // Beside the path and before the wall.
     const Vec2 out = along_x ? Vec2{0, 1} : Vec2{1, 0};
     const Vec2 axis = along_x ? Vec2{1, 0} : Vec2{0, 1};
     for (const float side : {-1.0F, 1.0F}) {
-        site.anchors.push_back({name + (side < 0 ? "_l" : "_r"), at + out * (side * (length / 2 + 0.55F)), axis,
+        site.anchors.push_back({name + (side < 0 ? "_l" : "_r"),
+                                at + axis * (side * (opening / 2 + 0.35F)) + out * (wall.thickness / 2), out,
                                 wall.condition, AnchorKind::gate, BuildingPurpose::gatehouse});
     }
+}
+
+// The wall from a to b, open where paths cross it.
+void build_stretch(Site& site, const TownWall& wall, const WallLook& look, Vec2 a, Vec2 b, const std::string& name) {
+    const float size = length(b - a);
+    const Vec2 along = (b - a) * (1 / size);
+    const bool along_x = runs_along_x(b - a);
+    const bool slanted = is_slanted(wall, b - a);
+    const std::vector<Gate> gates = find_gates(site, a, b, size);
+    const auto runs_on_x = [&](const Gate& gate) { return slanted ? !gate.path_along_x : along_x; };
+
+    Vec2 done = a;
+    const auto build_to = [&](Vec2 end) {
+        if (dot(end - done, along) >= 0.75F) build_staircase(site, wall, look, done, end);
+    };
+    for (const Gate& gate : gates) {
+        const Vec2 axis = !slanted ? along : runs_on_x(gate) ? Vec2{std::copysign(1.0F, along.x), 0}
+                                                             : Vec2{0, std::copysign(1.0F, along.y)};
+        const Vec2 half = axis * (gate.half * size);
+        build_to(mix(a, b, gate.at) - half);
+        done = mix(a, b, gate.at) + half;
+    }
+    build_to(b);
+    for (size_t i = 0; i < gates.size(); ++i) {
+        build_gate(site, wall, look, mix(a, b, gates[i].at), runs_on_x(gates[i]), size * 2 * gates[i].half,
+                   text::format("{}{}", name, i));
+    }
+}
+
+// Away from both segments that meet in a corner.
+Vec2 out_of_corner(Vec2 before, Vec2 after) {
+    const Vec2 out = before * (1 / length(before)) - after * (1 / length(after));
+    if (length(out) > 0.1F) return out * (1 / length(out));
+    return runs_along_x(after) ? Vec2{0, 1} : Vec2{1, 0};
 }
 
 void build_segment(Site& site, const TownWall& wall, const WallLook& look, size_t number) {
@@ -99,40 +177,26 @@ void build_segment(Site& site, const TownWall& wall, const WallLook& look, size_
     if (from) a = from->center + along * from->reach;
     if (to) b = to->center - along * to->reach;
     // Measured along the wall: between two ends in one building nothing is left.
-    const Vec2 rest = b - a;
-    if ((from || to) && rest.x * along.x + rest.y * along.y < 0.9F) return;
+    if ((from || to) && dot(b - a, along) < 0.9F) return;
     if (from) site.props.push_back(wall_pillar(look, a, 0.62F, wall.h + 0.25F));
     if (to) site.props.push_back(wall_pillar(look, b, 0.62F, wall.h + 0.25F));
+    build_stretch(site, wall, look, a, b, text::format("{}_g{}_", wall.id, number));
 
-    const float trimmed = length(rest);
-    const bool along_x = std::fabs(rest.x) >= std::fabs(rest.y);
-    const auto piece = [&](float start, float end) {
-        if ((end - start) * trimmed >= 0.75F) build_piece(site, wall, look, mix(a, b, start), mix(a, b, end));
-    };
-    const std::vector<Gate> gates = find_gates(site.plan, a, b, trimmed);
-    float done = 0;
-    for (const Gate& gate : gates) {
-        piece(done, gate.at - gate.half);
-        done = gate.at + gate.half;
-    }
-    piece(done, 1);
-    for (size_t i = 0; i < gates.size(); ++i) {
-        build_gate(site, wall, look, mix(a, b, gates[i].at), along_x,
-                   num::clamp(trimmed * 2 * gates[i].half, 2.2F, 3.6F),
-                   text::format("{}_g{}_{}", wall.id, number, i));
-    }
+    // Bushes and rubble lie before the wall.
+    const float half = wall.thickness / 2;
     if (number > 0) {
         CartProp pillar = wall_pillar(look, corner, wall.thickness + 0.25F, wall.h + 0.2F);
         pillar.solid = true;
         site.props.push_back(pillar);
-        site.anchors.push_back({text::format("{}_corner_{}", wall.id, number), corner,
-                                along_x ? Vec2{1, 0} : Vec2{0, 1}, wall.condition, AnchorKind::wall_corner,
-                                BuildingPurpose::manor});
+        const Vec2 out = out_of_corner(corner - wall.points[number - 1], along);
+        site.anchors.push_back({text::format("{}_corner_{}", wall.id, number), corner + out * (half + 0.25F), out,
+                                wall.condition, AnchorKind::wall_corner, BuildingPurpose::manor});
     }
     if (wall.condition == Condition::ruined) {
-        site.anchors.push_back({text::format("{}_ruin_{}", wall.id, number), mix(a, b, 0.5F),
-                                along_x ? Vec2{0, 1} : Vec2{1, 0}, Condition::ruined, AnchorKind::ruin,
-                                BuildingPurpose::manor});
+        const Vec2 out = runs_along_x(b - a) ? Vec2{0, 1} : Vec2{1, 0};
+        const float aside = is_slanted(wall, b - a) ? half + STAIR / 2 : half;
+        site.anchors.push_back({text::format("{}_ruin_{}", wall.id, number), mix(a, b, 0.5F) + out * aside, out,
+                                Condition::ruined, AnchorKind::ruin, BuildingPurpose::manor});
     }
 }
 

@@ -11,30 +11,99 @@ namespace {
 
 float distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-// Where a path meets the water of one waterway.
+// Where the water of one waterway is crossed.
 struct Ford {
     Vec2 at;
     bool water_along_y = false;
+    float slant = 1;   // the way across over the water's width: bridges run along x or y
+    float landing = 0; // ground to keep free behind both ends; a path does that by itself
 };
+
+Ford ford_at(Vec2 at, Vec2 along) {
+    const float x = std::fabs(along.x);
+    const float y = std::fabs(along.y);
+    return {at, y > x, length(along) / std::fmax(x, y), 0};
+}
 
 bool is_near_ford(const std::vector<Ford>& fords, Vec2 at, float reach) {
     return std::ranges::any_of(fords, [&](const Ford& ford) { return distance(ford.at, at) < reach; });
 }
 
+float bridge_span(const Ford& ford, float water_width) {
+    return std::fmax(num::clamp(water_width + 3, 5.4F, 11.5F), water_width * ford.slant + 1);
+}
+
 // Adds the crossings of the plan's paths with a stretch of water.
 void find_fords(const WorldPlan& plan, Vec2 a, Vec2 b, std::vector<Ford>& fords) {
-    const bool along_y = std::fabs(b.y - a.y) > std::fabs(b.x - a.x);
     const auto inside = [](float t) { return t >= -0.0001F && t <= 1; };
     for_each_path_segment(plan, [&](const TownPath&, Vec2 from, Vec2 to) {
         const auto crossing = cross_segments(a, b, from, to);
         if (!crossing || !inside(crossing->first) || !inside(crossing->second)) return;
         const Vec2 at = mix(a, b, crossing->first);
-        if (!is_near_ford(fords, at, 4)) fords.push_back({at, along_y});
+        if (!is_near_ford(fords, at, 4)) fords.push_back(ford_at(at, b - a));
     });
 }
 
+// The crossing at that length of the way along the water.
+Ford ford_along(const std::vector<Vec2>& line, float way) {
+    for (size_t i = 1; i < line.size(); ++i) {
+        const Vec2 along = line[i] - line[i - 1];
+        const float size = length(along);
+        if (size > 0 && way <= size) return ford_at(line[i - 1] + along * (way / size), along);
+        way -= size;
+    }
+    return ford_at(line.back(), {1, 0});
+}
+
+// Whether one can step off a bridge there: not into a bend of the same water, nor before a house or a mountain.
+bool is_bank(const Site& site, const std::vector<Vec2>& line, float half_width, Vec2 at) {
+    constexpr float ROOM = 0.5F;
+    if (std::fabs(at.x) > site.half_w - ROOM || std::fabs(at.y) > site.half_h - ROOM) return false;
+    if (spatial::distance_to_polyline(at, line) < half_width + 0.2F) return false;
+    return !site.index.overlaps(at.x, at.y, ROOM, ROOM) &&
+           std::ranges::none_of(site.buildings, [&](const PlanBuilding& building) {
+               return std::fabs(at.x - building.x) < building.w / 2 + ROOM &&
+                      std::fabs(at.y - building.y) < building.d / 2 + ROOM;
+           }) && !stands_in_wing(site, at.x, at.y, 2 * ROOM, 2 * ROOM);
+}
+
+size_t count_crossings(const std::vector<Vec2>& line, Vec2 a, Vec2 b) {
+    const auto inside = [](float t) { return t >= 0 && t <= 1; };
+    size_t count = 0;
+    for (size_t i = 1; i < line.size(); ++i) {
+        const auto crossing = cross_segments(line[i - 1], line[i], a, b);
+        count += crossing && inside(crossing->first) && inside(crossing->second);
+    }
+    return count;
+}
+
+// Water from edge to edge cuts the arena in two where neither a path nor a bridge of the cart crosses it: it is crossed
+// in the middle, or as near to it as there are two banks. A coast has only one.
+void add_missing_ford(const Site& site, const std::vector<Vec2>& line, float half_width, std::vector<Ford>& fords) {
+    const auto reaches_edge = [&](Vec2 end) { // the water ends in a half circle
+        return std::fabs(end.x) + half_width > site.half_w - 1 || std::fabs(end.y) + half_width > site.half_h - 1;
+    };
+    const bool bridged = !fords.empty() || std::ranges::any_of(site.cart_props, [&](const CartProp& prop) {
+        return prop.kind == PropKind::bridge && spatial::distance_to_polyline({prop.x, prop.y}, line) < half_width;
+    });
+    if (bridged || !reaches_edge(line.front()) || !reaches_edge(line.back())) return;
+
+    float whole = 0;
+    for (size_t i = 1; i < line.size(); ++i) whole += length(line[i] - line[i - 1]);
+    for (float aside = 0; aside < whole / 2; aside = aside > 0 ? -aside : 1 - aside) {
+        Ford ford = ford_along(line, whole / 2 + aside);
+        const float reach = bridge_span(ford, 2 * half_width) / 2 + 0.4F;
+        const Vec2 bank = ford.water_along_y ? Vec2{reach, 0} : Vec2{0, reach};
+        const auto is_dry = [&](Vec2 at) { return is_bank(site, line, half_width, at); };
+        if (!is_dry(ford.at - bank) || !is_dry(ford.at + bank)) continue;
+        if (count_crossings(line, ford.at - bank, ford.at + bank) != 1) continue; // around a bend and back
+        ford.landing = 1.5F;
+        fords.push_back(ford);
+        return;
+    }
+}
+
 void build_bridges(Site& site, const std::vector<Ford>& fords, float water_width) {
-    const float span = num::clamp(water_width + 3, 5.4F, 11.5F);
     // The rails of two bridges would block each other.
     const auto has_bridge = [&](Vec2 at) {
         return std::ranges::any_of(site.cart_props, [&](const CartProp& prop) {
@@ -44,9 +113,11 @@ void build_bridges(Site& site, const std::vector<Ford>& fords, float water_width
     uint32_t count = 0;
     for (const Ford& ford : fords) {
         if (has_bridge(ford.at)) continue;
+        const float span = bridge_span(ford, water_width);
         const float w = ford.water_along_y ? span : 2.6F;
         const float d = ford.water_along_y ? 2.6F : span;
-        site.index.insert(ford.at.x, ford.at.y, w / 2, d / 2, BoxTag::bridge);
+        const Vec2 free = ford.water_along_y ? Vec2{ford.landing, 0} : Vec2{0, ford.landing};
+        site.index.insert(ford.at.x, ford.at.y, w / 2 + free.x, d / 2 + free.y, BoxTag::bridge);
         CartProp bridge = town_prop(PropKind::bridge, ford.at.x, ford.at.y, {w, d, 1.15F}, site.palette[7]);
         bridge.material = count % 2 == 0 ? MaterialKind::stone : MaterialKind::planks;
         bridge.covered = count == 0 && site.plan.style == ArchStyle::harbor;
@@ -120,6 +191,8 @@ void build_pond(Site& site, const Waterway& water, RGB color) {
     const Vec2 half = along_x ? Vec2{w / 2, 0} : Vec2{0, d / 2};
     std::vector<Ford> fords;
     find_fords(site.plan, center - half, center + half, fords);
+    const Vec2 end = half * (1 - water.width / std::fmax(w, d));
+    add_missing_ford(site, {center - end, center + end}, water.width / 2, fords);
     if (water.quay) {
         build_quays(site, water, pond);
         build_pond_boats(site, water, pond, fords);
@@ -127,22 +200,33 @@ void build_pond(Site& site, const Waterway& water, RGB color) {
     build_bridges(site, fords, water.width);
 }
 
+// In short pieces: the box around a long slanted stretch would take half the town's ground.
+void take_ground(Site& site, Vec2 a, Vec2 b, float half) {
+    const auto count = static_cast<int>(std::fmax(std::ceil(length(b - a) / 3), 1.0F));
+    for (int i = 0; i < count; ++i) {
+        const Vec2 from = mix(a, b, static_cast<float>(i) / static_cast<float>(count));
+        const Vec2 to = mix(a, b, static_cast<float>(i + 1) / static_cast<float>(count));
+        site.index.insert({std::fmin(from.x, to.x) - half, std::fmin(from.y, to.y) - half,
+                           std::fmax(from.x, to.x) + half, std::fmax(from.y, to.y) + half}, BoxTag::water);
+    }
+}
+
 void build_river(Site& site, const Waterway& water, RGB color) {
     const float half = water.width * 0.5F;
     const std::vector<Vec2>& points = water.points;
     site.waters.push_back({points, half, color});
     std::vector<Ford> fords;
+    for (size_t i = 1; i < points.size(); ++i) find_fords(site.plan, points[i - 1], points[i], fords);
+    add_missing_ford(site, points, half, fords);
     for (size_t i = 1; i < points.size(); ++i) {
         const Vec2 a = points[i - 1];
         const Vec2 b = points[i];
-        site.index.insert({std::fmin(a.x, b.x) - half, std::fmin(a.y, b.y) - half, std::fmax(a.x, b.x) + half,
-                           std::fmax(a.y, b.y) + half}, BoxTag::water);
+        take_ground(site, a, b, half);
         const bool along_y = std::fabs(b.y - a.y) > std::fabs(b.x - a.x);
         const Vec2 reeds = mix(a, b, 0.5F) + (along_y ? Vec2{half + 0.45F, 0} : Vec2{0, half + 0.45F});
         if (!site.obstacles.blocks_disc(reeds.x, reeds.y, 0.6F)) {
             site.props.push_back(town_prop(PropKind::reeds, reeds.x, reeds.y, {0.6F, 0.6F, 0.9F}, hex(0x76864E)));
         }
-        find_fords(site.plan, a, b, fords);
     }
     const Vec2 boat = mix(points[points.size() / 2 - 1], points[points.size() / 2], 0.5F);
     if (!is_near_ford(fords, boat, 3.5F)) {

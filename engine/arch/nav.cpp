@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <deque>
 #include <initializer_list>
+#include <limits>
 
 namespace nav {
 
@@ -135,11 +137,14 @@ std::vector<uint8_t> find_decks(const WalkGrid& grid, const Surroundings& surrou
     return decks;
 }
 
+// How far from its line water keeps the player off.
+float water_reach(const WaterRibbon& ribbon) { return (ribbon.half_width - 0.15F) + 0.18F; }
+
 // Water and ponds, which bridges cross.
 std::vector<uint8_t> find_water(const WalkGrid& grid, const Surroundings& surroundings) {
     std::vector<uint8_t> water(size_t{grid.cols} * grid.rows);
     for (const WaterRibbon& ribbon : surroundings.cart.waters) {
-        const float reach = (ribbon.half_width - 0.15F) + 0.18F;
+        const float reach = water_reach(ribbon);
         for (size_t i = 0; i < ribbon.points.size(); ++i) {
             const Vec2 a = ribbon.points[i > 0 ? i - 1 : 0];
             const Vec2 b = ribbon.points[i];
@@ -151,12 +156,22 @@ std::vector<uint8_t> find_water(const WalkGrid& grid, const Surroundings& surrou
     return water;
 }
 
+// The ground where a thing keeps the player from standing.
+struct Footprint {
+    Vec2 at;
+    Vec2 half;
+
+    explicit Footprint(const CartProp& prop)
+        : at{prop.x, prop.y}, half(half_extents(prop) + Vec2{PLAYER, PLAYER}) {}
+    bool holds(Vec2 point) const {
+        return std::fabs(point.x - at.x) < half.x && std::fabs(point.y - at.y) < half.y;
+    }
+};
+
 void mark_prop(const WalkGrid& grid, const CartProp& prop, std::vector<uint8_t>& cells) {
     if (!stands_in_the_way(prop)) return;
-    const Vec2 at{prop.x, prop.y};
-    const Vec2 half = half_extents(prop) + Vec2{PLAYER, PLAYER};
-    mark(grid, cells, at - half, at + half,
-         [&](Vec2 cell) { return std::fabs(cell.x - at.x) < half.x && std::fabs(cell.y - at.y) < half.y; });
+    const Footprint print(prop);
+    mark(grid, cells, print.at - print.half, print.at + print.half, [&](Vec2 cell) { return print.holds(cell); });
 }
 
 void mark_rails(const WalkGrid& grid, const CartProp& bridge, std::vector<uint8_t>& cells) {
@@ -186,6 +201,24 @@ std::vector<uint8_t> find_walkable(const WalkGrid& grid, const Surroundings& sur
         walkable[i] = is_ground(surroundings.cart, center);
     }
     return walkable;
+}
+
+// The same for a single point, exactly.
+bool can_stand(const Surroundings& surroundings, Vec2 at) {
+    bool deck = false;
+    bool blocked = false;
+    bool water = std::ranges::any_of(surroundings.cart.waters, [&](const WaterRibbon& ribbon) {
+        return spatial::distance_to_polyline(at, ribbon.points) < water_reach(ribbon);
+    });
+    surroundings.for_each_prop([&](const CartProp& prop) {
+        if (prop.kind == PropKind::bridge) {
+            deck |= Deck{prop}.holds(at);
+            blocked |= Deck{prop}.has_rail(at);
+        } else if (stands_in_the_way(prop) && Footprint(prop).holds(at)) {
+            (prop.kind == PropKind::pond ? water : blocked) = true;
+        }
+    });
+    return !blocked && (!water || deck) && is_ground(surroundings.cart, at);
 }
 
 // --- The flood ---
@@ -239,6 +272,8 @@ WalkGrid build_walk_grid(const CartRecord& cart, std::span<const CartProp> own_p
     return grid;
 }
 
+bool is_reached(const WalkGrid& grid, Vec2 at) { return grid.reached[cell_index(grid, cell_at(grid, at))] != 0; }
+
 bool goal_reached(const WalkGrid& grid, Vec2 goal) {
     const CellPlace place = cell_at(grid, goal);
     const int32_t last_row = std::min(place.row + 1, static_cast<int32_t>(grid.rows) - 1);
@@ -285,7 +320,7 @@ void clear_surroundings(std::vector<CartProp>& generated, Vec2 start, const std:
 
 bool may_block(const CartProp& prop, Vec2 start, Vec2 goal) {
     using enum PropKind;
-    if (!prop.solid || is_any(prop.kind, {house, pond, tower, bridge})) return false;
+    if (!prop.solid || is_any(prop.kind, {house, pond, tower, bridge, mine, windmill, tent})) return false;
     const Vec2 at{prop.x, prop.y};
     return distance(at, goal) < 1.8F ||
            spatial::distance_to_segment(at, start, goal) < std::fmax(prop.w, prop.d) * 0.55F + 0.6F ||
@@ -319,21 +354,151 @@ bool open_way(std::vector<CartProp>& generated, Vec2 start, Vec2 goal) {
     return true;
 }
 
+// --- Where that isn't enough ---
+
+bool may_be_opened(const CartProp& prop) {
+    using enum PropKind;
+    return prop.solid && !is_any(prop.kind, {house, pond, tower, bridge, mountain, mine, windmill, tent});
+}
+
+// The blocked cells on the way to the goal that crosses the fewest of them. Only `passable` ground can be opened.
+std::vector<Vec2> find_barriers(const WalkGrid& grid, const std::vector<uint8_t>& walkable,
+                                const std::vector<uint8_t>& passable, Vec2 goal) {
+    constexpr size_t NOWHERE = std::numeric_limits<size_t>::max();
+    const size_t last = cell_index(grid, cell_at(grid, goal));
+    std::vector<size_t> before(passable.size(), NOWHERE);
+    std::deque<size_t> queue;
+    for (size_t i = 0; i < passable.size(); ++i) {
+        if (!grid.reached[i]) continue;
+        before[i] = i;
+        queue.push_back(i);
+    }
+    while (!queue.empty() && before[last] == NOWHERE) {
+        const size_t cell = queue.front();
+        queue.pop_front();
+        const size_t col = cell % grid.cols;
+        const auto visit = [&](bool exists, size_t next) {
+            if (!exists || before[next] != NOWHERE || !passable[next]) return;
+            before[next] = cell;
+            if (walkable[next]) queue.push_front(next);
+            else queue.push_back(next);
+        };
+        visit(col > 0, cell - 1);
+        visit(col + 1 < grid.cols, cell + 1);
+        visit(cell >= grid.cols, cell - grid.cols);
+        visit(cell + grid.cols < passable.size(), cell + grid.cols);
+    }
+    std::vector<Vec2> barriers;
+    for (size_t cell = last; before[cell] != NOWHERE && before[cell] != cell; cell = before[cell]) {
+        const Vec2 at = grid.center(static_cast<uint32_t>(cell % grid.cols), static_cast<uint32_t>(cell / grid.cols));
+        if (!walkable[cell]) barriers.push_back(at);
+    }
+    return barriers;
+}
+
+// Puts an arch into the wall at that place and leaves the rest of it standing.
+void cut_gate(std::vector<CartProp>& generated, const CartProp& wall, Vec2 at) {
+    constexpr float HALF_GATE = 1.2F;
+    const bool along_x = wall.w >= wall.d;
+    const float half = (along_x ? wall.w : wall.d) / 2;
+    const float offset = along_x ? at.x - wall.x : at.y - wall.y;
+    const auto shifted = [&](CartProp prop, float by) {
+        (along_x ? prop.x : prop.y) += by;
+        prop.x2 = prop.x;
+        prop.y2 = prop.y;
+        return prop;
+    };
+    generated.push_back(shifted(arch_in(wall), offset));
+    for (const float side : {-1.0F, 1.0F}) {
+        const float rest = half - side * offset - HALF_GATE;
+        if (rest < 0.75F) continue;
+        CartProp piece = shifted(wall, side * (half - rest / 2));
+        (along_x ? piece.w : piece.d) = rest;
+        generated.push_back(piece);
+    }
+}
+
+void open_barrier(std::vector<CartProp>& generated, Vec2 at) {
+    const auto stands_there = [&](const CartProp& prop) { return may_be_opened(prop) && Footprint(prop).holds(at); };
+    for (auto found = std::ranges::find_if(generated, stands_there); found != generated.end();
+         found = std::ranges::find_if(generated, stands_there)) {
+        const CartProp removed = *found;
+        generated.erase(found);
+        if (removed.kind == PropKind::wall) cut_gate(generated, removed, at);
+    }
+}
+
+// Breaks through to a goal behind walls that lie elsewhere than on the straight way.
+void break_through(const CartRecord& cart, std::span<const CartProp> own_props, Vec2 start, Vec2 goal,
+                   std::vector<CartProp>& generated) {
+    const WalkGrid grid = build_walk_grid(cart, own_props, generated, start);
+    if (is_reached(grid, goal)) return;
+    std::vector<CartProp> lasting = generated;
+    std::erase_if(lasting, may_be_opened);
+    const std::vector<uint8_t> walkable = find_walkable(grid, {cart, {own_props, generated}});
+    const std::vector<uint8_t> passable = find_walkable(grid, {cart, {own_props, lasting}});
+    for (const Vec2 at : find_barriers(grid, walkable, passable, goal)) open_barrier(generated, at);
+}
+
+// --- The start ---
+
+// The cells of the largest stretch of ground that one can walk over.
+std::vector<uint8_t> find_mainland(WalkGrid& grid, std::vector<uint8_t> walkable) {
+    std::vector<uint8_t> mainland(walkable.size());
+    ptrdiff_t largest = 0;
+    for (size_t i = 0; i < walkable.size(); ++i) {
+        if (!walkable[i]) continue;
+        grid.reached.assign(walkable.size(), 0);
+        flood(grid, walkable, {static_cast<int32_t>(i % grid.cols), static_cast<int32_t>(i / grid.cols)});
+        const ptrdiff_t size = std::ranges::count(grid.reached, 1);
+        if (size > largest) mainland = grid.reached;
+        largest = std::max(largest, size);
+        for (size_t k = 0; k < walkable.size(); ++k) walkable[k] &= !grid.reached[k];
+    }
+    return mainland;
+}
+
+// The start, or the nearest place to it from which one gets about.
+Vec2 free_start(const CartRecord& cart, std::span<const CartProp> own_props, std::span<const CartProp> generated,
+                Vec2 start) {
+    const Surroundings surroundings{cart, {own_props, generated}};
+    if (can_stand(surroundings, start)) return start;
+    WalkGrid grid = size_grid(cart.arena);
+    const std::vector<uint8_t> mainland = find_mainland(grid, find_walkable(grid, surroundings));
+    const auto at_door = [&](Vec2 place) { // one would go in at once
+        return std::ranges::any_of(generated, [&](const CartProp& prop) {
+            return prop.kind == PropKind::doorway && distance({prop.x, prop.y}, place) < 1.8F;
+        });
+    };
+    Vec2 best = start;
+    float least = std::numeric_limits<float>::max();
+    for (size_t i = 0; i < mainland.size(); ++i) {
+        const Vec2 center = grid.center(static_cast<uint32_t>(i % grid.cols), static_cast<uint32_t>(i / grid.cols));
+        if (!mainland[i] || distance(center, start) >= least || at_door(center)) continue;
+        least = distance(center, start);
+        best = center;
+    }
+    return best;
+}
+
 } // namespace
 
-void ensure_reachable(const CartRecord& cart, std::span<const CartProp> own_props,
+Vec2 ensure_reachable(const CartRecord& cart, std::span<const CartProp> own_props,
                       std::span<const CartEntity> entities, Vec2 start, std::vector<CartProp>& generated) {
     const std::vector<Vec2> goals = find_goals(entities, generated);
     clear_surroundings(generated, start, goals);
-    if (goals.empty()) return;
+    start = free_start(cart, own_props, generated, start);
+    if (goals.empty()) return start;
     for (int pass = 0; pass < 4; ++pass) {
         const WalkGrid grid = build_walk_grid(cart, own_props, generated, start);
         bool opened = false;
         for (const Vec2 goal : goals) {
             if (!goal_reached(grid, goal)) opened |= open_way(generated, start, goal);
         }
-        if (!opened) return;
+        if (!opened) break;
     }
+    for (const Vec2 goal : goals) break_through(cart, own_props, start, goal, generated);
+    return start;
 }
 
 } // namespace nav

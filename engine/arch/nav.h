@@ -22,6 +22,7 @@ namespace nav {
 // Of the cart it reads the arena, the terrain and the water.
 WalkGrid build_walk_grid(const CartRecord& cart, std::span<const CartProp> own_props,
                          std::span<const CartProp> generated, Vec2 start);
+bool is_reached(const WalkGrid& grid, Vec2 at);
 // Whether a way leads to the goal's cell or one beside it.
 bool goal_reached(const WalkGrid& grid, Vec2 goal);
 

@@ -77,7 +77,7 @@ void add_fortified_village(const Site& site, WorldPlan& plan) {
 
     plan.districts.push_back({.id = "market_sq",
                               .kind = DistrictKind::market,
-                              .x = 6 * sx, .y = 2 * sy, .w = 12 * sx, .d = 9 * sy,
+                              .x = 6.3F * sx, .y = -0.9F * sy, .w = 11.4F * sx, .d = 7 * sy,
                               .density = 0.8F,
                               .buildings = 2});
 }
@@ -97,14 +97,20 @@ void add_canal_town(const Site& site, WorldPlan& plan) {
     plan.districts.push_back({.id = "south_dock",
                               .kind = DistrictKind::harbor,
                               .x = 0, .y = 8.5F * sy, .w = 22 * sx, .d = 7 * sy,
-                              .density = 0.8F,
-                              .buildings = 1});
+                              .density = 0.8F});
+    // On the quay, where the roads leave room for it: in front of a bridge it would hide who crosses.
+    const PlanBuilding warehouse{.id = "dock_warehouse",
+                                 .purpose = BuildingPurpose::storehouse,
+                                 .facing = false,
+                                 .x = 9 * sx - 4.1F, .y = 6.2F, .w = 5.4F, .d = 3.6F,
+                                 .floors = 2};
+    if (warehouse.x > 3.2F && half_h > 9) plan.buildings.push_back(warehouse);
 }
 
 void add_hillside_monastery(const Site& site, WorldPlan& plan) {
     const auto [half_w, half_h, sx, sy] = site;
     plan.paths.push_back({.id = "pilgrim_path",
-                          .points = {site.south_gate(), site.at(0, 2), site.at(0, -9)},
+                          .points = {site.south_gate(), site.at(0, 4.5F)},
                           .surface = PAVING});
 
     plan.courtyards.push_back({.id = "main_cloister",

@@ -135,9 +135,10 @@ TownResult build_town(const WorldPlan& plan, const CartRecord& cart) {
     ground.arena = cart.arena;
     ground.terrain = cart.terrain;
     ground.waters = site.waters;
-    nav::ensure_reachable(ground, cart.props, cart.entities, {cart.player.x, cart.player.y}, site.props);
+    const Vec2 start =
+        nav::ensure_reachable(ground, cart.props, cart.entities, {cart.player.x, cart.player.y}, site.props);
     return {std::move(site.props), std::move(site.paths), std::move(site.slabs), std::move(site.waters),
-            std::move(interiors)};
+            std::move(interiors), start};
 }
 
 } // namespace arch

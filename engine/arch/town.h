@@ -14,6 +14,7 @@ struct TownResult {
     std::vector<PavedSlab> slabs;
     std::vector<WaterRibbon> waters;
     std::vector<CartRecord> interiors; // a doorway's `room` counts these from 0
+    Vec2 start;                        // of the player
 };
 
 // 0 to 3 walls, 4 to 6 roofs, 7 masonry, 8 leaves, 9 boards, 10 to 12 accents, 13 water, 14 paving, 15 pines.
@@ -37,7 +38,7 @@ enum class AnchorKind : uint8_t { entrance, window, wall_corner, gate, mooring, 
 struct DecorAnchor {
     std::string name;
     Vec2 at;
-    Vec2 direction; // away from the wall, or along it at a gate
+    Vec2 direction; // away from the wall
     Condition condition = Condition::intact;
     AnchorKind kind = AnchorKind::entrance;
     BuildingPurpose purpose = BuildingPurpose::house;
@@ -86,8 +87,8 @@ void layout(const WorldPlan& plan, const CartRecord& cart, const TownPalette& pa
 namespace nav {
 
 // Clears the way from the start to every goal. Only the generated props change; of the cart it reads the arena, the
-// terrain and the water.
-void ensure_reachable(const CartRecord& cart, std::span<const CartProp> own_props,
+// terrain and the water. Gives the start back, or the nearest free place when the town stands on it.
+Vec2 ensure_reachable(const CartRecord& cart, std::span<const CartProp> own_props,
                       std::span<const CartEntity> entities, Vec2 start, std::vector<CartProp>& generated);
 
 } // namespace nav

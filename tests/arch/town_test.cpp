@@ -111,16 +111,71 @@ TEST(Town, RunsNoWallThroughABuilding) {
     EXPECT_TRUE(of_kind(town.build(), PropKind::wall).empty());
 }
 
+TEST(Town, BuildsASlantedWallOfStraightPiecesAndOpensItForPaths) {
+    const Town town(R"({"walls": [{"points": [[-10, -6], [0, 4]]}], "paths": [{"points": [[-12, 0], [3, 0]]}]})");
+    const arch::Site site = town.build();
+    for (const CartProp& piece : of_kind(site, PropKind::wall)) {
+        EXPECT_FLOAT_EQ(std::fmin(piece.w, piece.d), 0.85F);
+        EXPECT_GT(std::fabs(piece.y) - piece.d / 2, 1.1F - 0.5F) << "the path is free";
+    }
+    const auto gates = of_kind(site, PropKind::arch);
+    ASSERT_EQ(gates.size(), 1u);
+    EXPECT_GT(gates[0].d, gates[0].w) << "across the path";
+}
+
+TEST(Town, DressesItsWallsBesideThePaths) {
+    const auto built = [](std::string_view json) {
+        const Town town(json);
+        CartRecord cart;
+        cart.arena.half_w = 30;
+        cart.arena.half_h = 22;
+        std::vector<PropKind> kinds;
+        for (const CartProp& prop : arch::build_town(town.plan, cart).props) kinds.push_back(prop.kind);
+        return kinds;
+    };
+    const auto gate = built(R"({"walls": [{"id": "w", "points": [[-9, 5], [9, 5]]}], "paths": [{"points": [[0, 0], [0, 9]]}]})");
+    EXPECT_EQ(std::ranges::count(gate, PropKind::lantern_post) + std::ranges::count(gate, PropKind::banner), 2);
+    const auto ruin = built(R"({"walls": [{"points": [[-9, 5], [9, 5]], "condition": "ruined"}]})");
+    EXPECT_EQ(std::ranges::count(ruin, PropKind::rubble), 1);
+    const auto corner = built(R"({"walls": [{"id": "b", "points": [[-9, 5], [9, 5], [9, 9]], "condition": "overgrown"}]})");
+    const auto plain = built(R"({"walls": [{"id": "b", "points": [[-9, 5], [9, 5], [9, 9]]}]})");
+    EXPECT_EQ(std::ranges::count(corner, PropKind::bush), std::ranges::count(plain, PropKind::bush) + 1);
+}
+
+TEST(Town, HasAllThatItsPresetsName) {
+    const Town monastery(R"({"preset": "monastery"})");
+    EXPECT_EQ(of_kind(monastery.build(), PropKind::fountain).size(), 1u);
+    const Town canal(R"({"preset": "canal_town"})");
+    EXPECT_EQ(std::ranges::count(canal.build().masses, "dock_warehouse", &BuildingMass::name), 1);
+}
+
+TEST(Town, KeepsHousesOutOfTheWingsOfOthers) {
+    const Town town(R"({"buildings": [{"x": -4, "y": -6, "w": 4, "d": 3, "wings": [{"side": "east", "w": 4, "d": 3}]}],
+                        "districts": [{"kind": "market", "x": 4, "y": 0, "w": 10, "d": 8, "buildings": 2}]})");
+    const std::vector<BuildingMass> masses = town.build().masses;
+    ASSERT_EQ(masses.size(), 4u) << "both houses of the market moved on";
+    const BuildingMass& wing = masses[1];
+    for (size_t i = 2; i < masses.size(); ++i) {
+        EXPECT_GE(masses[i].x - masses[i].w / 2, wing.x + wing.w / 2);
+        EXPECT_EQ(masses[i].y, masses[2].y);
+    }
+}
+
 TEST(Town, OpensDoorsTowardPathsAndNeverIntoAWing) {
     const Town town(R"({"paths": [{"points": [[4, -9], [4, 9]]}],
         "buildings": [{"id": "a", "x": 0, "y": 0, "w": 4, "d": 4, "enterable": true},
                       {"id": "b", "x": -15, "y": 0, "w": 4, "d": 4, "facing": "south", "enterable": true,
-                       "wings": [{"side": "south", "w": 4}]}]})");
+                       "wings": [{"side": "south", "w": 4}]},
+                      {"id": "c", "purpose": "tower", "x": -15, "y": 12, "w": 4, "d": 4, "enterable": true,
+                       "wings": [{"side": "south", "w": 4}]},
+                      {"id": "d", "purpose": "mine", "x": 15, "y": 12, "d": 4, "enterable": true}]})");
     const arch::Site site = town.build();
     const auto doors = of_kind(site, PropKind::doorway);
-    ASSERT_EQ(doors.size(), 2u);
+    ASSERT_EQ(doors.size(), 4u);
     EXPECT_FLOAT_EQ(doors[0].x, 2.65F);
     EXPECT_FLOAT_EQ(doors[1].x, -12.35F);
+    EXPECT_FLOAT_EQ(doors[2].x, -12.35F);
+    EXPECT_FLOAT_EQ(doors[3].y, 14.6F);
     EXPECT_EQ(doors[1].room, 1u);
     EXPECT_EQ(site.records[1].name, "b");
 }
@@ -155,7 +210,7 @@ TEST(Town, IsAlwaysTheSameForAPlan) {
     const Town town(R"({"preset": "fort", "seed": 7, "mountains": [{"id": "m", "x": -20, "y": 16}],
                         "forests": [{"id": "f", "x": 20, "y": 14, "w": 16, "d": 12}],
                         "districts": [{"id": "d", "kind": "residential", "x": 18, "y": -4, "buildings": 3}]})");
-    EXPECT_EQ(checksum(town.build().props), 2686944061u);
+    EXPECT_EQ(checksum(town.build().props), 3088313191u);
 }
 
 } // namespace

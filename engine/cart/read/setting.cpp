@@ -194,7 +194,10 @@ void add_town(CartRecord& record, TownResult town) {
 void grow_town(CartReader& reader) {
     CartRecord& record = reader.record;
     if (!record.world) return;
-    add_town(record, arch::build_town(*record.world, record));
+    TownResult town = arch::build_town(*record.world, record);
+    record.player.x = town.start.x;
+    record.player.y = town.start.y;
+    add_town(record, std::move(town));
     if (record.engine == RenderEngine::voxel) raise_hills(*record.world, record.terrain);
     if (json::get(reader.json, "decor").is_null()) record.decor_count = 0;
 }

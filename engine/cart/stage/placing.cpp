@@ -1,14 +1,22 @@
 // Who stands on a stage when it starts.
 #include "engine/cart/stage/stage.h"
 
+#include "engine/arch/nav.h"
+
 #include <cmath>
 
 namespace cart {
 
 namespace {
 
-// A free spot at some distance from where the player starts; the middle when there is none.
-Vec3 random_start(CartGame& game) {
+// The ways through a town. Between its walls, houses and waters there can be ground that none of them leads to.
+std::optional<WalkGrid> find_ways(const CartRecord& record) {
+    if (!record.world) return std::nullopt;
+    return nav::build_walk_grid(record, record.props, {}, {record.player.x, record.player.y});
+}
+
+// A free spot at some distance from where the player starts; the middle when there is none, in a town the start itself.
+Vec3 random_start(CartGame& game, const std::optional<WalkGrid>& ways) {
     const CartRecord& record = game.record;
     const float half_w = record.arena.half_w;
     const float half_h = record.arena.half_h;
@@ -16,11 +24,11 @@ Vec3 random_start(CartGame& game) {
         const float x = (1 - half_w) + ((half_w - 1) - (1 - half_w)) * game.rng.unit();
         const float z = (1 - half_h) + ((half_h - 1) - (1 - half_h)) * game.rng.unit();
         if (in_arena(record, x, z, 0.8F) && !is_blocked(record, x, z, 0.6F) &&
-            length(Vec2{x - record.player.x, z - record.player.y}) >= 3) {
+            length(Vec2{x - record.player.x, z - record.player.y}) >= 3 && (!ways || nav::is_reached(*ways, {x, z}))) {
             return {x, z, 0};
         }
     }
-    return {};
+    return ways ? Vec3{record.player.x, record.player.y, 0} : Vec3{};
 }
 
 } // namespace
@@ -44,10 +52,11 @@ void place_player(CartGame& game) {
 }
 
 void place_actors(CartGame& game) {
+    const std::optional<WalkGrid> ways = find_ways(game.record);
     for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
         const CartEntity& entity = game.record.entities[i];
         for (uint32_t j = 0; j < entity.count; ++j) {
-            const Vec3 spot = j < entity.positions.size() ? entity.positions[j] : random_start(game);
+            const Vec3 spot = j < entity.positions.size() ? entity.positions[j] : random_start(game, ways);
             const float height = std::fmax(ground_height(game, spot.x, spot.y), spot.z);
             game.actors.push_back(make_actor(game, i, spot.x, spot.y, height));
         }

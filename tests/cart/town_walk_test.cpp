@@ -1,0 +1,149 @@
+// Walks through whole towns: whatever a plan holds, the player gets to each door, coin and keeper.
+#include "engine/cart/cart_game.h"
+#include "engine/cart/read/load.h"
+#include "engine/cart/stage/stage.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr float CELL = 0.25F;
+constexpr float BODY = 0.36F; // half the player's width
+
+// The places that the player can walk to, on a fine grid.
+std::vector<Vec2> walk_from_start(const CartRecord& cart) {
+    const auto cols = num::to_i32(2 * cart.arena.half_w / CELL);
+    const auto rows = num::to_i32(2 * cart.arena.half_h / CELL);
+    std::vector<bool> seen(static_cast<size_t>(cols * rows));
+    std::vector<Vec2> reached;
+    std::vector<std::pair<int, int>> queue;
+    const auto visit = [&](int col, int row) {
+        if (col < 0 || row < 0 || col >= cols || row >= rows || seen[static_cast<size_t>(row * cols + col)]) return;
+        seen[static_cast<size_t>(row * cols + col)] = true;
+        const Vec2 at{(static_cast<float>(col) + 0.5F) * CELL - cart.arena.half_w,
+                      (static_cast<float>(row) + 0.5F) * CELL - cart.arena.half_h};
+        if (!cart::in_arena(cart, at.x, at.y, BODY) || cart::is_blocked(cart, at.x, at.y, BODY)) return;
+        reached.push_back(at);
+        queue.emplace_back(col, row);
+    };
+    const float start_col = (cart.player.x + cart.arena.half_w) / CELL;
+    const float start_row = (cart.player.y + cart.arena.half_h) / CELL;
+    for (const float aside : {-0.5F, 0.5F}) {
+        for (const float down : {-0.5F, 0.5F}) visit(num::to_i32(start_col + aside), num::to_i32(start_row + down));
+    }
+    for (size_t i = 0; i < queue.size(); ++i) {
+        const auto [col, row] = queue[i];
+        for (const int step : {-1, 1}) {
+            visit(col + step, row);
+            visit(col, row + step);
+        }
+    }
+    return reached;
+}
+
+// Names what can't be reached.
+std::string find_lost(const std::string& json) {
+    const CartGame game(cart::load_cart(json).value());
+    const std::vector<Vec2> reached = walk_from_start(game.record);
+    std::string lost;
+    const auto expect_near = [&](std::string_view what, Vec2 at, float distance) {
+        const bool near = std::ranges::any_of(reached, [&](Vec2 place) { return length(place - at) < distance; });
+        if (!near) text::append(lost, "{} ({}, {}) ", what, at.x, at.y);
+    };
+    for (const CartProp& prop : game.record.props) {
+        if (prop.kind == PropKind::doorway) expect_near("door", {prop.x, prop.y}, 1.35F);
+    }
+    for (const Actor& actor : game.actors) {
+        const CartEntity& entity = game.record.entities[actor.entity];
+        const bool keeper = entity.role == EntityRole::npc;
+        expect_near(entity.name, {actor.x, actor.z}, keeper ? 1.78F : 0.8F * entity.size + 0.45F);
+    }
+    return lost;
+}
+
+std::string town(float half_w, float half_h, std::string_view world) {
+    return text::format(R"({{"arena": {{"half_w": {}, "half_h": {}}}, "world": {{{}}}, "goal": {{"kind": "collect"}},
+                            "entities": [{{"name": "coin", "role": "pickup", "count": 6}},
+                                         {{"name": "keeper", "role": "npc", "count": 2}}]}})", half_w, half_h, world);
+}
+
+// A town as somebody might plan it: a river from edge to edge, houses beside it, walls and paths anywhere.
+class Planner {
+public:
+    explicit Planner(uint64_t seed) : random_{mix_bits(seed)} {}
+
+    std::string plan() {
+        half_w_ = between(12, 30);
+        half_h_ = half_w_ * between(0.65F, 0.8F);
+        std::string world = text::format(R"("seed": {}, "waterways": [{}], "buildings": [)", random_.below(1000), river());
+        for (uint32_t i = 0, count = 1 + random_.below(3); i < count; ++i) {
+            text::append(world, "{}{}", i > 0 ? ", " : "", building(i));
+        }
+        text::append(world, R"(], "paths": [{}], "walls": [{}], "districts": [{}], "enclosures": [{}])",
+                     maybe(line()), maybe(line()), maybe(district()), maybe(enclosure()));
+        return town(half_w_, half_h_, world);
+    }
+
+private:
+    float between(float low, float high) { return low + (high - low) * random_.unit(); }
+    std::string maybe(std::string item) { return random_.below(2) == 0 ? std::string() : std::move(item); }
+    std::string line() {
+        const float x = between(-0.8F, 0.8F) * half_w_;
+        const float y = between(-0.8F, 0.8F) * half_h_;
+        const float to_x = between(-0.8F, 0.8F) * half_w_;
+        return text::format(R"({{"points": [[{}, {}], [{}, {}]]}})", x, y, to_x, between(-0.8F, 0.8F) * half_h_);
+    }
+    std::string river() {
+        river_from_ = between(-0.5F, 0.5F) * half_h_;
+        river_to_ = between(-0.5F, 0.5F) * half_h_;
+        return text::format(R"({{"points": [[{}, {}], [{}, {}]], "width": {}}})", -half_w_, river_from_, half_w_, river_to_,
+                            between(2, 6));
+    }
+    // In a third of the arena of its own, on the wider bank.
+    std::string building(uint32_t number) {
+        constexpr std::string_view PURPOSES[] = {"house", "inn", "tower", "mine", "windmill", "lodge", "temple", "shop"};
+        constexpr std::string_view SIDES[] = {"east", "west", "south", "north"};
+        const float x = (static_cast<float>(number) - 1) * 0.6F * half_w_;
+        const float water = mix(river_from_, river_to_, (x + half_w_) / (2 * half_w_));
+        const float y = water > 0 ? (water - half_h_) / 2 - 1.5F : (water + half_h_) / 2 + 1;
+        const std::string_view purpose = PURPOSES[random_.below(8)];
+        return text::format(R"({{"purpose": "{}", "x": {}, "y": {}, "w": 4, "d": 3, "enterable": true,
+                                 "wings": [{{"side": "{}", "w": 3, "d": 2}}]}})", purpose, x, y, SIDES[random_.below(4)]);
+    }
+    std::string district() {
+        constexpr std::string_view KINDS[] = {"market", "harbor", "garden", "castle", "ruins"};
+        const std::string_view kind = KINDS[random_.below(5)];
+        const float x = between(-0.5F, 0.5F) * half_w_;
+        return text::format(R"({{"kind": "{}", "x": {}, "y": {}, "w": 12, "d": 8, "buildings": 3}})", kind, x,
+                            between(-0.5F, 0.5F) * half_h_);
+    }
+    std::string enclosure() const {
+        return text::format(R"({{"x0": {}, "y0": {}, "x1": {}, "y1": {}}})", -0.8F * half_w_, -0.8F * half_h_, 0.8F * half_w_,
+                            0.8F * half_h_);
+    }
+
+    Random random_;
+    float half_w_ = 0;
+    float half_h_ = 0;
+    float river_from_ = 0;
+    float river_to_ = 0;
+};
+
+} // namespace
+
+TEST(TownWalk, LeadsEverywhereInThePresets) {
+    for (const std::string_view preset : {"fort", "canal_town", "monastery"}) {
+        for (const auto& [half_w, half_h] : {std::pair(10.0F, 6.5F), {16.0F, 12.0F}, {30.0F, 22.0F}, {42.0F, 30.0F}}) {
+            const std::string world = text::format(R"("preset": "{}")", preset);
+            EXPECT_EQ(find_lost(town(half_w, half_h, world)), "") << preset << ' ' << half_w;
+        }
+    }
+}
+
+TEST(TownWalk, LeadsEverywhereInAnyTown) {
+    const uint64_t towns = KEPLOW_EMULATED ? 20 : 200;
+    for (uint64_t seed = 1; seed <= towns; ++seed) {
+        const std::string plan = Planner(seed).plan();
+        EXPECT_EQ(find_lost(plan), "") << plan;
+    }
+}
