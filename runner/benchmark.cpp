@@ -21,8 +21,7 @@ void play(Game& game, RenderContext& context, Synth& synth, uint32_t frames) {
         buttons.held.a = frame % 45 < 12;
         game.update(context, buttons, synth, 1 / 60.0F);
         game.render(context);
-        ui::draw_rules_overlay(context.frame_colour, game.title(), game.help_lines(), game.status_line(), synth.muted,
-                               false);
+        ui::draw_rules_overlay(context.frame_colour, game, synth.muted);
     }
 }
 

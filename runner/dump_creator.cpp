@@ -7,6 +7,7 @@
 #include "app/studio/state.h"
 #include "engine/base/text.h"
 #include "engine/cart/cart_game.h"
+#include "engine/ui/colours.h"
 #include "games/native_games.h"
 #include "runner/tools.h"
 
@@ -193,7 +194,7 @@ HeldButtons held_on(int frame) {
 Result<> shoot_cart(const fs::path& folder, std::string_view name, CartGame& game, RenderContext& context,
                     std::string_view suffix) {
     game.render(context);
-    ui::draw_rules_overlay(context.frame_colour, game.title(), game.help_lines(), game.status_line(), false, false);
+    ui::draw_rules_overlay(context.frame_colour, game);
     return write_frame(folder / text::format("cart_{}_{}.png", name, suffix), context.frame_colour);
 }
 
@@ -237,7 +238,7 @@ Result<> dump_creator(const fs::path& folder, std::span<const std::string_view> 
     TRY(make_folder(folder));
 
     RenderContext context(0, 1.3F, -0.12F);
-    context.set_clear_colour(0xFFE2F1F6);
+    context.set_clear_colour(ui::PAPERS.front().colour);
     Synth synth;
     const std::vector<std::unique_ptr<Game>> games = games::native_games();
     Game& behind = *games[std::min<size_t>(games.size() - 1, 6)];

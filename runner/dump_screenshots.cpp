@@ -12,6 +12,7 @@
 #include "engine/theme/pack/writer.h"
 #include "engine/theme/pellago/scene.h"
 #include "engine/ui/buttons.h"
+#include "engine/ui/colours.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
 #include "games/native_games.h"
@@ -26,7 +27,6 @@ namespace {
 
 namespace fs = file::fs;
 
-constexpr uint32_t PAPER = 0xFFE2F1F6;
 constexpr int WARM_UP = 45; // frames
 
 struct Album {
@@ -71,7 +71,7 @@ Result<> show_theme_packs(const Album& album, const Canvas& scene) {
         TRY(album.save("theme_carousel_360x280", picture));
     }
     for (size_t pack = 0; pack < packs.size(); ++pack) {
-        std::optional<Canvas> preview = theme::load_pack_preview(packs[pack], PAPER);
+        std::optional<Canvas> preview = theme::load_pack_preview(packs[pack], ui::PAPERS.front().colour);
         if (!preview) continue;
         draw(*preview, pack);
         TRY(album.save(text::format("theme_pack_carousel_{}", pack), *preview));
@@ -255,7 +255,7 @@ Result<> save_enlarged(const Album& album, std::string_view name) {
 }
 
 void draw_status(Album& album, const Game& game) {
-    ui::draw_rules_overlay(album.canvas(), game.title(), game.help_lines(), game.status_line(), false, false);
+    ui::draw_rules_overlay(album.canvas(), game);
 }
 
 Result<> show_game(Album& album, Game& game) {
@@ -292,7 +292,7 @@ Result<> dump_screenshots(const fs::path& folder) {
     TRY(make_folder(folder));
     const std::vector<std::unique_ptr<Game>> games = games::native_games();
     Album album{.folder = folder};
-    album.context.set_clear_colour(PAPER);
+    album.context.set_clear_colour(ui::PAPERS.front().colour);
     for (size_t i = 0; i < games.size(); ++i) {
         Game& game = *games[i];
         warm_up(album, game);

@@ -1,10 +1,11 @@
 #include "app/export/cart_run.h"
 
+#include "engine/ui/colours.h"
+
 #include <array>
 
 namespace {
 
-constexpr uint32_t PAPER = 0xFFE2F1F6;
 constexpr uint32_t SAMPLES = synth::sample_rate / 60 * 2; // a step's sound, left and right
 
 RenderContext make_context(const CameraParams& camera) {
@@ -14,7 +15,7 @@ RenderContext make_context(const CameraParams& camera) {
 } // namespace
 
 CartRun::CartRun(std::unique_ptr<CartGame> cart) : game(std::move(cart)), context(make_context(game->camera_params())) {
-    context.set_clear_colour(PAPER);
+    context.set_clear_colour(ui::PAPERS.front().colour);
     game->reset(context);
 }
 

@@ -1,6 +1,7 @@
 #include "app/net/previews.h"
 
 #include "app/net/http.h"
+#include "app/net/reply.h"
 #include "engine/base/file.h"
 #include "engine/base/process.h"
 #include "engine/base/text.h"
@@ -37,11 +38,6 @@ bool is_preview_name(std::string_view name) {
     });
 }
 
-bool is_shared_id(std::string_view id) {
-    return id.size() >= 4 && id.size() <= 12 &&
-           std::ranges::all_of(id, [](char c) { return text::is_digit(c) || (c >= 'a' && c <= 'z'); });
-}
-
 fs::path download_path(std::string_view id) {
     const char* folder = std::getenv("TMPDIR");
     return fs::path(folder ? folder : "/tmp") / text::format("kp-preview-{}-{}.png", ::getpid(), id);
@@ -67,7 +63,7 @@ std::optional<CardImages> fetch(const PreviewRequest& request) {
         const std::optional<Canvas> preview = load_cached_preview(request.local_name);
         return preview ? std::optional(card_images_from_frame(*preview)) : std::nullopt;
     }
-    if (!is_shared_id(request.id) || !request.server.starts_with("https://")) return std::nullopt;
+    if (!is_play_code(request.id) || !request.server.starts_with("https://")) return std::nullopt;
 
     const fs::path path = download_path(request.id);
     const Result<> downloaded = download(text::format("{}/v1/carts/{}/thumb.png", request.server, request.id), path);

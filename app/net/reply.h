@@ -3,10 +3,13 @@
 #pragma once
 
 #include "app/net/identity.h"
+#include "engine/base/text.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
@@ -33,6 +36,12 @@ struct CartSummary {
     float p95_ms = 0; // 95th percentile of the frame time
     uint32_t devices = 0;
 };
+
+// The id of a shared game, as it stands in links.
+inline bool is_play_code(std::string_view id) {
+    const auto fits = [](char c) { return text::is_digit(c) || (c >= 'a' && c <= 'z'); };
+    return id.size() >= 4 && id.size() <= 12 && std::ranges::all_of(id, fits);
+}
 
 struct Review {
     std::string author;

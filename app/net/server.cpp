@@ -3,8 +3,6 @@
 #include "engine/base/core_worker.h"
 
 #include <memory>
-#include <system_error>
-#include <thread>
 
 namespace server {
 
@@ -40,18 +38,8 @@ void run_in_background(HttpRequest request, std::function<void(const Result<Http
         std::function<void(const Result<HttpResponse>&)> done;
     };
     const auto call = std::make_shared<const Call>(http::transport(), std::move(request), std::move(done));
-    try {
-        std::thread([call]() noexcept {
-            pixel_core::use_all_cores();
-            try {
-                call->done(call->transport.request(call->request));
-            } catch (...) {
-                return; // the receiver finds its channel closed
-            }
-        }).detach();
-    } catch (const std::system_error&) {
-        call->done(fail("failed to spawn thread"));
-    }
+    const bool runs = pixel_core::run_detached([call] { call->done(call->transport.request(call->request)); });
+    if (!runs) call->done(fail("failed to spawn thread"));
 }
 
 void run_call(HttpRequest request) {

@@ -37,11 +37,6 @@ struct Start {
     bool remix = false;
 };
 
-bool is_play_code(std::string_view text) {
-    const auto fits = [](char c) { return text::is_digit(c) || (c >= 'a' && c <= 'z'); };
-    return text.size() >= 4 && text.size() <= 12 && std::ranges::all_of(text, fits);
-}
-
 Start start_at_place(std::string_view place) {
     constexpr std::string_view remix = "@remix:";
     if (place.starts_with(remix)) {

@@ -2,7 +2,11 @@
 
 #include "app/carts/catalogue.h"
 #include "app/share/post.h"
-#include "engine/ui/font.h"
+#include "engine/base/text.h"
+#include "engine/ui/text_fit.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace app {
 
@@ -10,16 +14,7 @@ std::vector<std::string> wrap_text(std::string_view text) {
     constexpr int width = 276;
     std::vector<std::string> lines;
     for (const std::string_view paragraph : text::lines(text)) {
-        std::string line;
-        for (const std::string_view word : text::words(paragraph)) {
-            std::string longer = line.empty() ? std::string(word) : text::format("{} {}", line, word);
-            if (!line.empty() && font::text_width(longer) > width) {
-                lines.push_back(std::move(line));
-                longer = word;
-            }
-            line = std::move(longer);
-        }
-        if (!line.empty()) lines.push_back(std::move(line));
+        std::ranges::move(text::wrap_to_width(paragraph, width), std::back_inserter(lines));
     }
     return lines;
 }

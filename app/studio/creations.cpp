@@ -10,6 +10,7 @@
 #include "engine/record/fields.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 #include <chrono>

@@ -2,12 +2,12 @@
 
 #include "app/studio/editor/editor.h"
 #include "app/studio/json_text.h"
-#include "app/studio/screen_frame.h"
 #include "app/studio/state.h"
 #include "app/studio/versions.h"
 #include "engine/cart/cart_store.h"
 #include "engine/cart/read/load.h"
 #include "engine/record/fields.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 #include <limits>

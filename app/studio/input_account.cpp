@@ -15,8 +15,6 @@
 namespace studio {
 namespace {
 
-void play_move(const StudioInput& input) { menu_sounds::play(input.synth, menu_sounds::MOVE_UP); }
-
 StudioExit back_to_app(StudioState& studio) {
     studio.back_to_app = false;
     return {.kind = StudioExit::Kind::Leave};

@@ -4,11 +4,11 @@
 #include "app/studio/actions.h"
 #include "app/studio/json_text.h"
 #include "app/studio/keyboard.h"
-#include "app/studio/screen_frame.h"
 #include "app/studio/share_upload.h"
 #include "app/studio/tones.h"
 #include "engine/base/text.h"
 #include "engine/cart/read/load.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 #include <utility>
@@ -16,7 +16,6 @@
 namespace studio {
 namespace {
 
-void play_move(const StudioInput& input) { menu_sounds::play(input.synth, menu_sounds::MOVE_UP); }
 void play_confirm(const StudioInput& input) { menu_sounds::play(input.synth, menu_sounds::CONFIRM); }
 
 bool chosen(const StudioInput& input) {
@@ -26,10 +25,6 @@ bool chosen(const StudioInput& input) {
 // -1, 0 or 1.
 int sideways(const StudioInput& input) {
     return int{input.pressed(&HeldButtons::right)} - int{input.pressed(&HeldButtons::left)};
-}
-
-uint32_t stepped(uint32_t value, int step, uint32_t count) {
-    return (value % count + count + static_cast<uint32_t>(step)) % count;
 }
 
 void show_home(StudioState& studio, uint32_t row) {
@@ -42,11 +37,6 @@ void show_wizard(StudioState& studio, CreationKind kind) {
     studio.change_target.reset();
     studio.selection = 0;
     studio.screen = StudioScreen::NewCreation;
-}
-
-void type_text(StudioState& studio, TextField field) {
-    open_keyboard(studio, field);
-    studio.notice.clear();
 }
 
 void type_idea(StudioState& studio, CreationKind kind) {

@@ -2,17 +2,14 @@
 #include "app/menus/library.h"
 #include "app/net/previews.h"
 #include "app/studio/actions.h"
-#include "app/studio/keyboard.h"
 #include "app/studio/library.h"
 #include "app/studio/reviews.h"
-#include "app/studio/screen_frame.h"
 #include "app/studio/tones.h"
 #include "app/studio/update.h"
 #include "engine/base/core_worker.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
-#include <system_error>
-#include <thread>
 
 namespace studio {
 
@@ -33,15 +30,10 @@ void receive_preview(StudioState& studio) {
 void start_preview(StudioState& studio, const CartSummary& entry) {
     auto [sender, receiver] = make_channel<PreviewReply>();
     PreviewRequest request{entry.id, studio.identity.server, entry.builtin};
-    try {
-        std::thread([request = std::move(request), sender = std::move(sender)]() mutable noexcept {
-            pixel_core::use_all_cores();
-            previews::fetch_preview_worker(std::move(request), std::move(sender));
-        }).detach();
-    } catch (const std::system_error&) {
-        return; // the next frame tries again
-    }
-    studio.preview_request.start(std::move(receiver));
+    const bool runs = pixel_core::run_detached([request = std::move(request), sender = std::move(sender)]() mutable {
+        previews::fetch_preview_worker(std::move(request), std::move(sender));
+    });
+    if (runs) studio.preview_request.start(std::move(receiver)); // else the next frame tries again
 }
 
 // One picture at a time, for what is shown. The list shows none.
@@ -84,13 +76,11 @@ void select_entry(StudioState& studio, uint32_t cursor, Synth& synth) {
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
 
-uint32_t stepped(uint32_t value, bool forward, uint32_t count) { return (value + (forward ? 1 : count - 1)) % count; }
-
 void move_vertically(StudioState& studio, bool down, Synth& synth) {
     const uint32_t count = entry_count(studio), cursor = studio.library_cursor;
     if (count == 0) return;
     if (studio.library_view != LibraryView::Grid) {
-        select_entry(studio, stepped(cursor, down, count), synth);
+        select_entry(studio, stepped(cursor, down ? 1 : -1, count), synth);
     } else {
         select_entry(studio, down ? std::min(cursor + 3, count - 1) : cursor - std::min(cursor, 3U), synth);
     }
@@ -98,7 +88,8 @@ void move_vertically(StudioState& studio, bool down, Synth& synth) {
 }
 
 void change_sort(StudioState& studio, bool forward, Synth& synth) {
-    studio.sort_choice = static_cast<LibrarySort>(stepped(static_cast<uint32_t>(studio.sort_choice), forward, 4));
+    const auto sort = static_cast<uint32_t>(studio.sort_choice);
+    studio.sort_choice = static_cast<LibrarySort>(stepped(sort, forward ? 1 : -1, 4));
     studio.report_target.reset();
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
     fetch_page(studio, 0);
@@ -107,12 +98,12 @@ void change_sort(StudioState& studio, bool forward, Synth& synth) {
 void move_sideways(StudioState& studio, bool right, Synth& synth) {
     const uint32_t count = entry_count(studio);
     if (count == 0 || studio.library_view == LibraryView::List) return change_sort(studio, right, synth);
-    select_entry(studio, stepped(studio.library_cursor, right, count), synth);
+    select_entry(studio, stepped(studio.library_cursor, right ? 1 : -1, count), synth);
     load_more(studio);
 }
 
 void change_view(StudioState& studio, Synth& synth) {
-    studio.library_view = static_cast<LibraryView>(stepped(static_cast<uint32_t>(studio.library_view), true, 3));
+    studio.library_view = static_cast<LibraryView>(stepped(static_cast<uint32_t>(studio.library_view), 1, 3));
     follow_library_selection(studio);
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
@@ -173,11 +164,6 @@ StudioExit input_entry(StudioState& studio, const StudioInput& input) {
 }
 
 // --- Other ways out ---
-
-void type_text(StudioState& studio, TextField field) {
-    studio.notice.clear();
-    open_keyboard(studio, field);
-}
 
 StudioExit leave_library(StudioState& studio) {
     if (!studio.creation_enabled()) return {.kind = StudioExit::Kind::Leave, .cart = {}, .id = {}};
@@ -243,7 +229,7 @@ void share_link(StudioState& studio, const CartSummary& game, Synth& synth) {
 }
 
 void change_rating(StudioState& studio, bool more, Synth& synth) {
-    studio.rating = static_cast<uint8_t>(1 + stepped(studio.rating - 1U, more, 5));
+    studio.rating = static_cast<uint8_t>(1 + stepped(studio.rating - 1U, more ? 1 : -1, 5));
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
 

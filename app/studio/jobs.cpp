@@ -3,12 +3,12 @@
 #include "app/menus/loading_screen.h"
 #include "app/studio/actions.h"
 #include "app/studio/json_text.h"
-#include "app/studio/screen_frame.h"
 #include "app/studio/state.h"
 #include "app/studio/store.h"
 #include "app/studio/tones.h"
 #include "engine/cart/read/load.h"
 #include "engine/record/fields.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 

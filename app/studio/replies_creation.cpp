@@ -1,11 +1,11 @@
 #include "app/studio/account.h"
 #include "app/studio/editor/editor.h"
-#include "app/studio/screen_frame.h"
 #include "app/studio/store.h"
 #include "app/studio/tones.h"
 #include "app/studio/update.h"
 #include "engine/cart/read/load.h"
 #include "engine/theme/pack/theme_cart.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 

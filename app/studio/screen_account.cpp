@@ -7,6 +7,7 @@
 #include "app/studio/keyboard.h"
 #include "engine/base/text.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 

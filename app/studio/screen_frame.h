@@ -70,15 +70,6 @@ std::optional<SpeedBadge> speed_badge(std::string_view verdict);
 
 namespace text {
 
-// Longer than `count` characters: one less of them and "..", which makes count + 1.
-std::string ellipsize(std::string_view text, size_t count);
-// At most `count` characters, with "..".
-std::string ellipsize_within(std::string_view text, size_t count);
-// At most `width` pixels, with ".." (which alone may be wider).
-std::string fit_width(std::string_view text, int width);
-
-// Lines of at most `count` characters, broken between words; a longer word is cut. An empty text is one empty line.
-std::vector<std::string> wrap_words(std::string_view text, size_t count);
 // What the keyboard shows: ranges of at most 50 characters, which keep every blank but the one at a break.
 struct LineRange {
     size_t start = 0;

@@ -8,6 +8,7 @@
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 #include <iterator>
@@ -89,26 +90,10 @@ std::string information(const SharePost& post) {
     return tag ? text::format("Tag: {}", *tag) : "";
 }
 
-// Words longer than the column, such as links, stay whole.
-std::vector<std::string> wrap_to_column(std::string_view text) {
-    std::vector<std::string> lines;
-    std::string line;
-    for (const std::string_view word : text::split(text, ' ')) {
-        std::string longer = line.empty() ? std::string(word) : text::format("{} {}", line, word);
-        if (!line.empty() && font::text_width(longer) > COLUMN_WIDTH) {
-            lines.push_back(std::move(line));
-            longer = word;
-        }
-        line = std::move(longer);
-    }
-    if (!line.empty()) lines.push_back(std::move(line));
-    return lines;
-}
-
 void draw_information(const SharePost& post, Canvas& canvas) {
     constexpr std::array<std::string_view, 3> GOOD_NEWS = {"Saved", "Opening", "Sharing"};
     const bool good = std::ranges::any_of(GOOD_NEWS, [&](auto start) { return post.notice.starts_with(start); });
-    std::vector<std::string> lines = wrap_to_column(information(post));
+    std::vector<std::string> lines = text::wrap_to_width(information(post), COLUMN_WIDTH);
     lines.resize(std::min<size_t>(lines.size(), 6));
     int y = 162;
     for (const std::string& line : lines) {

@@ -10,9 +10,6 @@
 #include "engine/record/fields.h"
 #include "engine/theme/pack/theme_cart.h"
 
-#include <system_error>
-#include <thread>
-
 namespace studio {
 
 namespace fs = std::filesystem;
@@ -123,18 +120,9 @@ Result<> paint_theme(StudioState& studio, std::string json) {
     studio.working_title = text::format("Painting \"{}\" with the pellago engine", theme.title);
     auto [sender, receiver] = make_channel<ThemeApplyReply>();
     ThemeApplyJob job{std::move(theme), studio.theme_packs_dir, std::move(json), std::move(sender)};
-    try {
-        std::thread([job = std::move(job)]() mutable noexcept {
-            pixel_core::use_all_cores();
-            try {
-                theme::theme_apply_worker(std::move(job));
-            } catch (...) {
-                return; // the receiver finds its channel closed
-            }
-        }).detach();
-    } catch (const std::system_error&) {
-        return fail("failed to spawn thread");
-    }
+    const bool paints =
+        pixel_core::run_detached([job = std::move(job)]() mutable { theme::theme_apply_worker(std::move(job)); });
+    if (!paints) return fail("failed to spawn thread");
     studio.theme_request.start(std::move(receiver));
     return {};
 }

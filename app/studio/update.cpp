@@ -4,6 +4,7 @@
 #include "app/studio/account.h"
 #include "app/studio/actions.h"
 #include "app/studio/editor/style_sample.h"
+#include "app/studio/keyboard.h"
 #include "app/studio/library.h"
 #include "app/studio/pairing.h"
 #include "app/studio/reviews.h"
@@ -146,8 +147,19 @@ bool move_cursor(uint32_t& cursor, size_t count, const StudioInput& input) {
     const bool up = input.pressed(&HeldButtons::up);
     if (count == 0 || up == input.pressed(&HeldButtons::down)) return false;
     cursor = static_cast<uint32_t>((cursor + (up ? count - 1 : 1)) % count);
-    menu_sounds::play(input.synth, menu_sounds::MOVE_UP);
+    play_move(input);
     return true;
+}
+
+uint32_t stepped(uint32_t value, int step, uint32_t count) {
+    return (value % count + count + static_cast<uint32_t>(step)) % count;
+}
+
+void play_move(const StudioInput& input) { menu_sounds::play(input.synth, menu_sounds::MOVE_UP); }
+
+void type_text(StudioState& studio, TextField field) {
+    studio.notice.clear();
+    open_keyboard(studio, field);
 }
 
 } // namespace studio

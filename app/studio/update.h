@@ -30,6 +30,11 @@ using InputHandler = StudioExit (*)(StudioState&, const StudioInput&);
 // Up and down move a list's cursor, around its ends. A cursor past the list is first put on its last row. True when it
 // moved.
 bool move_cursor(uint32_t& cursor, size_t count, const StudioInput& input);
+// Around both ends.
+uint32_t stepped(uint32_t value, int step, uint32_t count);
+void play_move(const StudioInput& input);
+// Opens the keyboard; what the notice says belongs to the screen before it.
+void type_text(StudioState& studio, TextField field);
 
 // input_create.cpp
 StudioExit input_home(StudioState& studio, const StudioInput& input);

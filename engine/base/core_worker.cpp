@@ -7,6 +7,9 @@
 #include <cstring>
 #include <mutex>
 #include <string_view>
+#include <system_error>
+#include <thread>
+#include <utility>
 
 #include <pthread.h>
 #include <sched.h>
@@ -156,6 +159,22 @@ void use_all_cores() {
     cpu_set_t cores;
     std::memset(&cores, 0xFF, sizeof cores);
     sched_setaffinity(0, sizeof cores, &cores);
+}
+
+bool run_detached(std::move_only_function<void()> work) {
+    try {
+        std::thread([work = std::move(work)]() mutable noexcept {
+            use_all_cores();
+            try {
+                work();
+            } catch (...) {
+                return;
+            }
+        }).detach();
+        return true;
+    } catch (const std::system_error&) {
+        return false;
+    }
 }
 
 } // namespace pixel_core

@@ -4,6 +4,8 @@
 
 #include "engine/base/function_ref.h"
 
+#include <functional>
+
 namespace pixel_core {
 
 // Runs `own` on the calling thread and `workers` on the core worker, and returns when both are done. They must
@@ -18,5 +20,9 @@ bool single_core_mode();
 // inherits that. KP_PIN_CORES=1 binds it on any machine, KP_PIN_CORES=0 on none. Call this first thing in each new
 // thread, so that the system may place it anywhere.
 void use_all_cores();
+
+// Runs `work` on a new thread that may use all cores and that nobody waits for. An exception ends it in silence: what
+// `work` holds goes, and whoever has the other end of its channel finds it closed. False when there is no thread.
+bool run_detached(std::move_only_function<void()> work);
 
 } // namespace pixel_core

@@ -189,7 +189,7 @@ Pictures play(Game& game, BenchResult& result) {
 
 Canvas capture_frame(Game& game, RenderContext& context) {
     game.render(context);
-    ui::draw_rules_overlay(context.frame_colour, game.title(), game.help_lines(), game.status_line(), false, false);
+    ui::draw_rules_overlay(context.frame_colour, game);
     return context.frame_colour;
 }
 

@@ -1,6 +1,7 @@
 #include "runner/device/loading.h"
 
 #include "engine/render/load_progress.h"
+#include "engine/ui/colours.h"
 
 namespace runner {
 
@@ -14,7 +15,7 @@ LoadingLook loading_look(uint32_t variant) {
 }
 
 void show(DisplayMailbox& mailbox, uint32_t variant, float seconds, std::optional<float> progress) {
-    Canvas frame(0xFFE2F1F6);
+    Canvas frame(ui::PAPERS.front().colour);
     logo::draw_loading_screen(frame, loading_look(variant), seconds, progress);
     miyoo::present_frame(mailbox, frame, true);
 }

@@ -3,6 +3,7 @@
 #include "app/studio/state.h"
 #include "engine/base/text.h"
 #include "engine/ui/draw.h"
+#include "engine/ui/text_fit.h"
 
 #include <gtest/gtest.h>
 
