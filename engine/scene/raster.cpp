@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <vector>
 
 namespace scene {
 namespace {
@@ -50,10 +51,11 @@ private:
     std::array<float, 512> places_; // more than a face on the screen has
 };
 
-// Samples a face in a grid, leaving out what isn't inside. `test_cost` is how many samples' time a test takes.
+// Samples a face in a grid, leaving out what isn't inside(u, v, row). It is asked column by column, from row 0 up.
+// `row_cost` is how many samples' time it takes to get to know a row.
 template <class Inside>
 void fill_inside(RenderContext& context, SampleCount& samples, const SceneMaterial& material, const SceneFace& face,
-                 Inside inside, size_t test_cost = 1) {
+                 Inside inside, size_t row_cost = 1) {
     if (outside_frame(context, face)) return;
     const Vec3 u_edge = face.u_dir * face.u_len;
     const Vec3 v_edge = face.v_dir * face.v_len;
@@ -63,8 +65,8 @@ void fill_inside(RenderContext& context, SampleCount& samples, const SceneMateri
                                     edge_pixel_scale(context, face.origin + u_edge, face.v_dir, face.v_len));
     const float columns = intervals(face.u_len, u_scale);
     const float rows = intervals(face.v_len, v_scale);
-    const double grid = (static_cast<double>(columns) + 1) * (static_cast<double>(rows) + 1);
-    if (!samples.admit(num::to_u64(grid * static_cast<double>(test_cost)))) return;
+    const double row_work = std::max(static_cast<double>(columns) + 1, static_cast<double>(row_cost));
+    if (!samples.admit(num::to_u64(row_work * (static_cast<double>(rows) + 1)))) return;
 
     const size_t last_column = num::to_u32(columns);
     const size_t last_row = num::to_u32(rows);
@@ -77,7 +79,7 @@ void fill_inside(RenderContext& context, SampleCount& samples, const SceneMateri
                 const Vec3 foot = face.origin + face.u_dir * u;
                 for (size_t j = 0; j <= last_row; ++j) {
                     const float v = heights[j];
-                    if (!inside(u, v)) continue;
+                    if (!inside(u, v, j)) continue;
                     ++taken;
                     const Vec3 point = foot + face.v_dir * v;
                     row.add(project(point.x, point.y, point.z), {u, v});
@@ -97,7 +99,7 @@ void fill_inside(RenderContext& context, SampleCount& samples, const SceneMateri
     });
 }
 
-constexpr auto EVERYWHERE = [](float, float) { return true; };
+constexpr auto EVERYWHERE = [](float, float, size_t) { return true; };
 
 // A rectangle of the ground plan.
 struct Area {
@@ -155,16 +157,43 @@ void fill_sides(RenderContext& context, SampleCount& samples, const SceneMateria
     }
 }
 
-// By the even-odd rule.
-bool inside_polygon(std::span<const Vec2> points, float x, float y) {
-    bool inside = false;
-    Vec2 a = points.back();
-    for (const Vec2 b : points) {
-        if ((y < a.y) != (y < b.y) && x < b.x + (y - b.y) * (a.x - b.x) / (a.y - b.y + 1e-9F)) inside = !inside;
-        a = b;
+// What lies inside a footprint by the even-odd rule, for the grid of its lid: where the outline crosses a row is worked
+// out once.
+class Footprint {
+public:
+    Footprint(std::span<const Vec2> points, const Area& area) : points_(points), area_(area) {}
+
+    bool operator()(float u, float v, size_t row) {
+        if (row == rows_.size()) add_row(v + area_.y0);
+        Row& ahead = rows_[row];
+        while (ahead.next < ahead.end && !(u + area_.x0 < crossings_[ahead.next])) ++ahead.next;
+        return (ahead.end - ahead.next) % 2 != 0;
     }
-    return inside;
-}
+
+private:
+    // The crossings that the columns haven't passed yet.
+    struct Row {
+        size_t next = 0;
+        size_t end = 0;
+    };
+
+    void add_row(float y) {
+        const size_t first = crossings_.size();
+        Vec2 a = points_.back();
+        for (const Vec2 b : points_) {
+            const float x = b.x + (y - b.y) * (a.x - b.x) / (a.y - b.y + 1e-9F);
+            if ((y < a.y) != (y < b.y) && !std::isnan(x)) crossings_.push_back(x);
+            a = b;
+        }
+        std::sort(crossings_.begin() + static_cast<ptrdiff_t>(first), crossings_.end());
+        rows_.push_back({first, crossings_.size()});
+    }
+
+    std::span<const Vec2> points_;
+    Area area_;
+    std::vector<float> crossings_;
+    std::vector<Row> rows_;
+};
 
 // Above 0 when they run counter-clockwise.
 float signed_area(std::span<const Vec2> points) {
@@ -207,7 +236,7 @@ void fill_face(RenderContext& context, SampleCount& samples, const SceneMaterial
 void fill_triangle(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
                    const SceneFace& face) {
     fill_inside(context, samples, material, face,
-                [&](float u, float v) { return u / face.u_len + v / face.v_len <= 1.00001F; });
+                [&](float u, float v, size_t) { return u / face.u_len + v / face.v_len <= 1.00001F; });
 }
 
 uint32_t material_ink_tag(const RenderContext& context, const SceneMaterial& material) {
@@ -237,9 +266,7 @@ void paint_prism(RenderContext& context, SampleCount& samples, const SceneMateri
                 std::fmax(area.y1, point.y)};
     }
     const InkScope ink(context, material_ink_tag(context, material));
-    fill_inside(context, samples, material, lid(area, z1, seed),
-                [&](float u, float v) { return inside_polygon(footprint, u + area.x0, v + area.y0); },
-                footprint.size());
+    fill_inside(context, samples, material, lid(area, z1, seed), Footprint(footprint, area), footprint.size());
 
     const float outward = signed_area(footprint) > 0 ? 1.0F : -1.0F;
     for (size_t i = 0; i < footprint.size(); ++i) {
@@ -278,7 +305,7 @@ void paint_wall_panel(RenderContext& context, SampleCount& samples, const SceneM
     const InkScope ink(context, material_ink_tag(context, material));
     if (rise == 0) return fill_face(context, samples, material, face);
     const float half_width = width / 2;
-    fill_inside(context, samples, material, face, [&](float u, float v) {
+    fill_inside(context, samples, material, face, [&](float u, float v, size_t) {
         return v <= height + rise * (1 - std::abs(u - half_width) / std::fmax(half_width, 0.001F));
     });
 }

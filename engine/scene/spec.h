@@ -29,7 +29,7 @@ struct MaterialSpec {
     float ink = 0.72F; // strength
     float tone = 0;
     float size = 0;
-    float amount = 0;
+    float amount = 0.5F;
     float rune_at = std::numeric_limits<float>::quiet_NaN(); // NaN: not given
     bool detail = false;
     MaterialPattern pattern = MaterialPattern::plain;

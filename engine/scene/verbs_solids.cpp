@@ -169,11 +169,12 @@ Result<ScriptValue> turn_solid(const VerbCall& call, std::vector<float> radii) {
     }
     const Vec3 foot = place_point(host, {x, y, z});
     const SceneBox bounds = standing_box(foot, widest, height);
-    // The drawer's estimate leaves the lid out, which hardly matters unless it is larger than the picture.
+    // The drawer's estimate leaves the lid out, which hardly matters unless it covers the picture. What lies beyond the
+    // picture is free.
     const uint64_t lid = ball_samples(host, widest);
     if (lid > FRAME_PIXELS) {
         if (!host.samples.admit(lid)) return call.charge(bounds);
-        host.samples.charge(lid);
+        host.samples.charge(FRAME_PIXELS);
     }
     kit::draw_lathe(host.target, host.samples,
                     {colour::rgb(material.color), material_kind(material.pattern), material.ink}, radii, foot, height);

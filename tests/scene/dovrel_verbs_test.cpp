@@ -123,6 +123,18 @@ TEST(DovrelVerbs, WildNumbersEndSoon) {
     }
 }
 
+// Shapes that every frame draws anew cost what is seen of them, not their corners nor what lies beyond the picture.
+TEST(DovrelVerbs, LargeRoundPlatformsAndPondsFitAFrame) {
+    for (const char* call : {"local p = {} for i = 1, 32 do p[i] = {5 * math.cos(i * math.pi / 16), "
+                             "5 * math.sin(i * math.pi / 16)} end prism(p, 0, 0.4)",
+                             "cyl(0, 0, 0, 0.1, 15)", "lathe(0, 0, 0, 0.1, {12, 15})"}) {
+        DovrelRun run(0.5F);
+        run.context.zoom = 24;
+        EXPECT_EQ(run(call), "nil") << call;
+        EXPECT_GT(run.drawn(), 20000) << call;
+    }
+}
+
 TEST(DovrelVerbs, BoxesTurnWithTheirPlacement) {
     DovrelRun run;
     EXPECT_EQ(run("at(2, 0, 0, math.pi / 2, 2) box(0, 0, 0, 3, 1, 1) pop()"), "nil");

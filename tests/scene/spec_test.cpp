@@ -68,6 +68,8 @@ TEST(SceneSpec, ReadsMaterials) {
     EXPECT_EQ(wall.bands[0].color, (RGB{0, 0, 200}));
     EXPECT_EQ(wall.bands[1].t, 0.1F);
     EXPECT_EQ(spec.materials[1].color, (RGB{180, 170, 160}));
+    EXPECT_EQ(spec.materials[1].amount, 0.5F);
+    EXPECT_EQ(spec.materials[1].ink, 0.72F);
     EXPECT_TRUE(std::isnan(spec.materials[1].rune_at));
 
     const auto bad = scene::read_spec(json::parse(R"({"materials": {"wall": {"pattern": " Stucco"}}})").value(), "", 4);
