@@ -36,7 +36,7 @@ void draw_gable_roof(RenderContext& context, SampleCount& samples, const GableRo
     const float step = context.perspective > 0 ? 0.026F : 0.036F;
     const float eaves = roof.z + roof.wall;
     const Steps xs(roof.x0, roof.x1, step), ys(roof.y0, roof.y1, step), zs(roof.z, eaves, step);
-    if (!samples.admit(num::to_u64(ys.count() * (xs.count() + zs.count())))) return;
+    if (!samples.admit(static_cast<uint64_t>(ys.count() * (xs.count() + zs.count())))) return;
 
     const InkScope ink(context, INK_NEVER);
     const Camera camera = context;

@@ -153,11 +153,12 @@ struct Steps {
         if (start < -limit) *this = {};
     }
     // How many values these are, roughly when they are very many.
-    float count() const { return end >= start ? std::floor((end - start) / step) + 1.0F : 0.0F; }
+    int64_t count() const { return end >= start ? num::to_i64(std::floor((end - start) / step)) + 1 : 0; }
 };
 
-// No single shape may hold up a frame for longer, whatever size a cart gives it.
-inline constexpr float MAX_SHAPE_SAMPLES = 48'000'000;
+// No single shape may hold up a frame for longer, whatever size a cart gives it. Counted in whole numbers: a 32-bit
+// float of this size doesn't feel a row of one or two samples.
+inline constexpr int64_t MAX_SHAPE_SAMPLES = 48'000'000;
 
 // Calls paint(project) with the camera's projection in its cheapest form.
 template <class Paint>

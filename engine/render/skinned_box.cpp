@@ -18,12 +18,12 @@ struct SkinnedFace {
 
 // `place` projects the sample at (outer, inner). Gives back how many samples the box may still take.
 template <class Place>
-float draw_face(RenderContext& context, const Ramp& ramp, const SkinTexture* skin, const SkinnedFace& face,
-                float samples, Place place) {
+int64_t draw_face(RenderContext& context, const Ramp& ramp, const SkinTexture* skin, const SkinnedFace& face,
+                  int64_t samples, Place place) {
     const auto walk = [&](auto visit) {
-        const float samples_in_row = face.inner.count();
+        const int64_t samples_in_row = face.inner.count();
         for (float a = face.outer.start; a <= face.outer.end; a += face.outer.step) {
-            if ((samples -= samples_in_row) < 0.0F) return;
+            if ((samples -= samples_in_row) < 0) return;
             for (float b = face.inner.start; b <= face.inner.end; b += face.inner.step) visit(place(a, b), a, b);
         }
     };
@@ -60,7 +60,7 @@ float skin_step(const Camera& camera) {
     const float depth = std::fmax(y1 - y0, 0.001F);
     const float height = std::fmax(z1 - z0, 0.001F);
     with_projection(*this, [&](auto project) {
-        float samples = MAX_SHAPE_SAMPLES;
+        int64_t samples = MAX_SHAPE_SAMPLES;
         samples = draw_face(*this, ramp, worn, {3, xs, width, ys, depth}, samples,
                             [&](float x, float y) { return project(x, y, z1); });
         samples = draw_face(*this, ramp, worn, {1, ys, depth, zs, height}, samples,

@@ -63,11 +63,11 @@ uint32_t box_shade(const BoxLook& look, float light, float grain, int x, int y) 
 
 // `place` projects the sample at (outer, inner). Gives back how many samples the box may still take.
 template <class Place>
-float draw_box_face(RenderContext& context, const BoxLook& look, const BoxFace& face, float samples, Place place) {
+int64_t draw_box_face(RenderContext& context, const BoxLook& look, const BoxFace& face, int64_t samples, Place place) {
     const auto walk = [&](auto& row) {
-        const float samples_in_row = face.inner.count();
+        const int64_t samples_in_row = face.inner.count();
         for (float a = face.outer.start; a <= face.outer.end; a += face.outer.step) {
-            if ((samples -= samples_in_row) < 0.0F) return;
+            if ((samples -= samples_in_row) < 0) return;
             for (float b = face.inner.start; b <= face.inner.end; b += face.inner.step) row.add(place(a, b), {a, b});
         }
     };
@@ -248,11 +248,11 @@ void walk_band(const Camera& camera, const TurnedBand& band, Visit visit) {
     with_projection(camera, [&](auto project) {
         const Steps rises(0.0F, band.height, 0.8F * step);
         Arc arc;
-        float samples = MAX_SHAPE_SAMPLES;
+        int64_t samples = MAX_SHAPE_SAMPLES;
         for (float dz = rises.start; dz <= rises.end; dz += rises.step) {
             const float r = band.radius_at(dz);
             const Steps angles(ARC_START, ARC_END, std::min(0.5F, step / r));
-            if ((samples -= angles.count()) < 0.0F) break;
+            if ((samples -= angles.count()) < 0) break;
             arc.walk(angles, [&](const ArcPoint& point) {
                 visit(project(band.x + r * point.cos, band.y + r * point.sin, band.z0 + dz), point, dz);
             });
@@ -282,7 +282,7 @@ void RenderContext::draw_box(uint32_t colour, float x0, float y0, float z0, floa
     const BoxFace front = {2.3F, xs, along, zs, across};
     const BoxFace side = {1.2F, ys, along, zs, across};
     with_projection(*this, [&](auto project) {
-        float samples = MAX_SHAPE_SAMPLES;
+        int64_t samples = MAX_SHAPE_SAMPLES;
         samples = draw_box_face(*this, look, top, samples, [&](float x, float y) { return project(x, y, z1); });
         samples = draw_box_face(*this, look, front, samples, [&](float x, float z) { return project(x, y1, z); });
         draw_box_face(*this, look, side, samples, [&](float y, float z) { return project(x1, y, z); });
@@ -309,11 +309,11 @@ void RenderContext::draw_ball(uint32_t colour, BallFinish finish, float x, float
 void RenderContext::draw_disc(uint32_t pixel, float x, float y, float z, float radius) {
     if (!(radius >= 0.0F)) return;
     const Steps offsets(-radius, radius, sample_step(*this, 0.08F));
-    const float samples_in_row = offsets.count();
+    const int64_t samples_in_row = offsets.count();
     with_projection(*this, [&](auto project) {
-        float samples = MAX_SHAPE_SAMPLES;
+        int64_t samples = MAX_SHAPE_SAMPLES;
         for (float dx = offsets.start; dx <= offsets.end; dx += offsets.step) {
-            if ((samples -= samples_in_row) < 0.0F) return;
+            if ((samples -= samples_in_row) < 0) return;
             for (float dy = offsets.start; dy <= offsets.end; dy += offsets.step) {
                 if (dx * dx + dy * dy > radius * radius) continue;
                 splat(*this, project(x + dx, y + dy, z), [pixel] { return pixel; });

@@ -143,11 +143,11 @@ void draw_mound(RenderContext& context, const Landform& landform, uint32_t side,
     const float step = large ? 0.12F : 0.08F;
     const Steps xs(landform.x - landform.half_width, landform.x + landform.half_width, step);
     const Steps ys(landform.y - landform.half_depth, landform.y + landform.half_depth, step);
-    const float samples_in_row = ys.count();
+    const int64_t samples_in_row = ys.count();
     with_projection(context, [&](auto project) {
-        float samples = MAX_SHAPE_SAMPLES;
+        int64_t samples = MAX_SHAPE_SAMPLES;
         for (float x = xs.start; x <= xs.end; x += xs.step) {
-            if ((samples -= samples_in_row) < 0.0F) return;
+            if ((samples -= samples_in_row) < 0) return;
             ColumnLine line(landform, look, x, step);
             for (float y = ys.start; y <= ys.end; y += ys.step) {
                 const Projected ground = project(x, y, 0.0F);
@@ -155,7 +155,7 @@ void draw_mound(RenderContext& context, const Landform& landform, uint32_t side,
                 const std::optional<Column> column = line.at(y, ground.y);
                 if (!column) continue;
                 const Steps heights(column->bottom, column->top, step);
-                if ((samples -= heights.count()) < 0.0F) return;
+                if ((samples -= heights.count()) < 0) return;
                 for (float z = heights.start; z <= heights.end; z += heights.step) {
                     const auto shade = [&] {
                         return z > column->turf_from ? column->turf : side_pixel(look, *column, z);
