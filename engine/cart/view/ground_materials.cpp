@@ -121,7 +121,7 @@ constexpr GroundStyle GROUND_STYLES[] = {
     {MATERIAL_PAVED, tiles},      // tile
 };
 
-// 1 at the arena's edge. Well inside, where most pixels lie, 0 will do.
+// 1 at the arena's edge. Well inside, where most pixels lie, 0 will do, and well outside 2.
 float edge_measure(const CartArena& arena, const GroundPoint& p) {
     const float u = p.x / (arena.half_w + 0.8F);
     const float v = p.y / (arena.half_h + 0.8F);
@@ -129,7 +129,8 @@ float edge_measure(const CartArena& arena, const GroundPoint& p) {
     const float vv = v * v;
     if (arena.round) return std::sqrt(uu + vv);
     const float sum = uu * uu * uu + vv * vv * vv;
-    return sum < 0.5F ? 0.0F : std::pow(sum, 1.0F / 6.0F);
+    if (sum < 0.5F) return 0;
+    return sum > 1.6F ? 2.0F : std::pow(sum, 1.0F / 6.0F);
 }
 
 // --- Ponds and canals ---
@@ -629,6 +630,24 @@ TileObjects tile_object_list(const CartRecord& record, const Camera& camera, int
     return objects;
 }
 
+namespace {
+
+bool is_inside_ragged_edge(const CartRecord& record, const GroundPoint& point) {
+    constexpr float RAGGED = 0.08F;
+    constexpr float CRUMBLING = 0.95F, END = 1.03F;
+    constexpr float SURELY = 0.01F + RAGGED / 2; // beyond this, no noise decides, and noise is dear
+    const float measure = edge_measure(record.arena, point);
+    if (!(measure <= END + SURELY)) return false;
+    if (measure < CRUMBLING - SURELY) return true;
+    const float edge = measure + (value_noise(1.3F * point.x, 1.3F * point.y) - 0.5F) * RAGGED;
+    if (!(edge <= END)) return false;
+    const bool crumbled = edge > CRUMBLING && point.random < (edge - CRUMBLING) / 0.08F;
+    // Canals flow on through the edge of a boat's world.
+    return !crumbled || (record.mode == CartMode::boat && in_line_with_canal(record, point));
+}
+
+} // namespace
+
 uint32_t ground_colour(const CartRecord& record, const GroundPoint& point, uint8_t& material) {
     const GroundStyle& style = GROUND_STYLES[static_cast<size_t>(record.arena.ground) % std::size(GROUND_STYLES)];
     if (record.mode == CartMode::cricket) { // has its field here: most of its ground is no lawn, which is dear
@@ -638,12 +657,7 @@ uint32_t ground_colour(const CartRecord& record, const GroundPoint& point, uint8
         material = style.material;
         if (const uint32_t field = cricket_field(record.arena, point, material)) return field;
     } else {
-        const float ragged = (value_noise(1.3F * point.x, 1.3F * point.y) - 0.5F) * 0.08F;
-        const float edge = edge_measure(record.arena, point) + ragged;
-        if (!(edge <= 1.03F)) return 0;
-        const bool crumbled = edge > 0.95F && point.random < (edge - 0.95F) / 0.08F;
-        // Canals flow on through the edge of a boat's world.
-        if (crumbled && !(record.mode == CartMode::boat && in_line_with_canal(record, point))) return 0;
+        if (!is_inside_ragged_edge(record, point)) return 0;
     }
     material = style.material;
     return style.surface(point, cached_shade_ramp(colour::rgb(record.arena.base)),
