@@ -32,6 +32,12 @@ CartProp castle_tower() {
     return tower;
 }
 
+CartProp house_of_four_floors() {
+    CartProp house = prop_of(PropKind::house);
+    house.floors = 4;
+    return house;
+}
+
 TEST(ObjectBoundsTest, PropsCountAsSeenUntilTheirMarginHasLeftTheScreen) {
     struct Case {
         const char* what;
@@ -41,10 +47,12 @@ TEST(ObjectBoundsTest, PropsCountAsSeenUntilTheirMarginHasLeftTheScreen) {
     const Case cases[] = {
         {"crate", prop_of(PropKind::crate), 89},
         {"kit prefab", prop_of(PropKind::barrel, 1, 1, 2), 106},
-        {"wide", prop_of(PropKind::house, 3, 4), 125},
+        {"wide", prop_of(PropKind::well, 3, 4), 125},
+        {"low house of one floor", prop_of(PropKind::house), 162.1F},
+        {"low house of four floors", house_of_four_floors(), 330.4F},
         {"tree", prop_of(PropKind::tree), 213.6F},
         {"arch", prop_of(PropKind::arch, 2), 121.4F},
-        {"tower with battlements", castle_tower(), 115.4F},
+        {"tower with battlements", castle_tower(), 188.5F},
         {"hill", prop_of(PropKind::hill, 4, 2), 79.25F},
         {"mountain", prop_of(PropKind::mountain, 4, 2, 2), 96.5F},
         {"unknown sizes", prop_of(PropKind::crate, NAN, 1, NAN, NAN), 89},

@@ -1,3 +1,4 @@
+#include "engine/cart/view/building.h"
 #include "engine/cart/view/view.h"
 
 #include <cmath>
@@ -33,7 +34,9 @@ Reach tree_reach(const CartProp& prop) {
 Reach other_reach(const CartProp& prop) {
     const float width = std::fmax(prop.w, prop.d);
     const float radius = 0.75F * std::fmax(width, 1.0F) + (prop.arch_styled ? 0.8F : 0.0F);
-    const float height = std::fmax(prop.h, 1.0F) + std::fmax(prop.z, 0.0F) +
+    const bool has_floors = prop.kind == PropKind::house || prop.kind == PropKind::tower;
+    const float floors = has_floors ? FLOOR_HEIGHT * static_cast<float>(prop.floors) + 2.0F : 0.0F; // with the roof
+    const float height = std::fmax(std::fmax(prop.h, 1.0F), floors) + std::fmax(prop.z, 0.0F) +
                          (prop.kind == PropKind::arch ? 0.6F * width : 0.0F) + (prop.battlements ? 0.8F : 0.0F);
     return standing_reach(radius, height);
 }
