@@ -2,6 +2,7 @@
 
 #include "engine/base/text.h"
 #include "engine/portrait/dialogue.h"
+#include "engine/render/colour.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
 
@@ -25,13 +26,14 @@ Inks inks_on(uint32_t paper) {
     return {paper, GREY, LIGHT_GREY, false};
 }
 
+// On a dark paper dark colours become lighter ones.
 uint32_t chip_colour(uint32_t colour, const Inks& inks) {
     if (!inks.dark) return colour;
     switch (colour) {
     case BLUE: return 0xFFE0A268;
     case RED: return 0xFF5262EC;
     case INK: return PANEL;
-    default: return colour;
+    default: return is_dark(colour) ? colour::blend(colour, PANEL, 128) : colour;
     }
 }
 

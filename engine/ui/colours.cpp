@@ -42,6 +42,8 @@ const std::array<UiTheme, 8> THEMES{{
      0xFFBCE2F8},
 }};
 
+constexpr uint32_t MIDNIGHT_INK = 0xFF1D1716;
+
 const std::array<Paper, 15> PAPERS{{
     {"Egg White", 0xFFE2F1F6},
     {"Pure White", 0xFFFFFFFF},
@@ -49,7 +51,7 @@ const std::array<Paper, 15> PAPERS{{
     {"Sage Mint", 0xFFE6F0E4},
     {"Rose Clay", 0xFFDFE6F7},
     {"Dusk Slate", 0xFF362A28},
-    {"Midnight Ink", 0xFF1D1716},
+    {"Midnight Ink", MIDNIGHT_INK},
     {"Deep Forest", 0xFF242B1E},
     {"Espresso Dark", 0xFF1D212A},
     {"Shell Lime", 0xFF56DBBD},
@@ -89,9 +91,11 @@ uint32_t paper_colour(const Canvas& canvas) {
     for (const uint32_t corner : corners) {
         if (std::ranges::find(PAPERS, corner, &Paper::colour) != PAPERS.end()) return corner;
     }
-    return corners[0];
+    return MIDNIGHT_INK;
 }
 
 bool is_dark(uint32_t packed) { return 2 * colour::green(packed) + colour::red(packed) + colour::blue(packed) < 380; }
+
+uint32_t outline_of(uint32_t text_colour) { return is_dark(text_colour) ? WHITE : colour::pixel(25, 18, 39); }
 
 } // namespace ui

@@ -72,9 +72,12 @@ struct Paper {
 };
 extern const std::array<Paper, 15> PAPERS;
 
-// The paper of the picture in the canvas, judged by its corners: overlays outline their text in it.
+// The paper of the picture in the canvas, judged by its corners: overlays outline their text in it. A picture that
+// leaves no corner free counts as dark: light words with a dark outline can be read on anything.
 uint32_t paper_colour(const Canvas& canvas);
 // Whether a paper asks for light text.
 bool is_dark(uint32_t colour);
+// What a text of this colour is outlined with, so that its letters stay apart.
+uint32_t outline_of(uint32_t text_colour);
 
 } // namespace ui

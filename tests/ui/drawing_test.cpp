@@ -166,7 +166,7 @@ TEST(UiDraw, DialogsWashAndReadTheFrame) {
     ui::tint_frame(canvas);
     EXPECT_EQ(canvas.at(180, 140), 0xFFFBA34A);
 
-    EXPECT_EQ(ui::paper_colour(canvas), 0xFFFBA34A); // no paper in any corner
+    EXPECT_TRUE(ui::is_dark(ui::paper_colour(canvas))); // no paper in any corner
     canvas.at(359, 0) = 0xFF1D1716;
     EXPECT_EQ(ui::paper_colour(canvas), 0xFF1D1716);
     EXPECT_TRUE(ui::is_dark(0xFF1D1716));
