@@ -65,7 +65,8 @@ struct GondolaRow {
     const GondolaHull& hull;
     float u = 0;
     float half_width = 0;
-    float sheer = 0; // height of the rim
+    float next_half_width = 0; // of the row ahead
+    float sheer = 0;           // height of the rim
     bool bench = false;
     bool bow = false;
 
@@ -80,16 +81,22 @@ struct GondolaRow {
         for (float v = -half_width; v <= half_width; v += 0.065F) {
             if (std::fabs(v) <= half_width - 0.08F) {
                 plot(inside, v, WATERLINE + (bench ? 0.24F : 0.11F));
+                if (bench) plot(inside, v, WATERLINE + 0.175F); // its side
             } else {
                 plot(bow ? hull.bench_ramp[4] : hull.hull_ramp[v > 0 ? 4 : 3], v, WATERLINE + sheer);
             }
         }
     }
 
+    // They reach to where those of the next row begin: near bow and stern that is more than a pixel away.
     void draw_walls() const {
-        for (const float v : {-half_width, half_width}) {
-            for (float up = 0.04F; up < sheer; up += 0.065F) {
-                plot(hull.hull_ramp[up > sheer - 0.08F ? 4 : v > 0 ? 3 : 1], v, 0.06F + up);
+        const int steps = std::max(num::to_i32(std::ceil(std::fabs(next_half_width - half_width) / 0.065F)), 1);
+        for (int i = 0; i < steps; ++i) {
+            const float out = mix(half_width, next_half_width, static_cast<float>(i) / static_cast<float>(steps));
+            for (const float v : {-out, out}) {
+                for (float up = 0.04F; up < sheer; up += 0.065F) {
+                    plot(hull.hull_ramp[up > sheer - 0.08F ? 4 : v > 0 ? 3 : 1], v, 0.06F + up);
+                }
             }
         }
     }
@@ -189,12 +196,14 @@ void draw_bobbing_boat(RenderContext& context, uint32_t colour, Vec2 centre, flo
 void draw_gondola_hull(RenderContext& context, const GondolaHull& hull) {
     const float half = hull.length / 2;
     const Steps along(-half, half, 0.065F);
+    const auto half_width_at = [half](float u) { return 0.48F * hull_taper((u / half) * (u / half)); };
     for (float u = along.start; u <= along.end; u += along.step) {
         const float q = (u / half) * (u / half);
         const GondolaRow row = {.context = context,
                                 .hull = hull,
                                 .u = u,
-                                .half_width = 0.48F * hull_taper(q),
+                                .half_width = half_width_at(u),
+                                .next_half_width = half_width_at(u + along.step),
                                 .sheer = 0.28F + 0.22F * q,
                                 .bench = std::fabs(u - 0.15F) < 0.08F || std::fabs(u + 0.42F * half) < 0.08F,
                                 .bow = u / half > 0.72F};

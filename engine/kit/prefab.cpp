@@ -112,7 +112,7 @@ void pot(const Prefab& p) {
 void bucket(const Prefab& p) {
     const float s = p.size;
     p.lathe(p.colour, MaterialKind::metal, {}, 0.36F * s, Taper{0.16F * s, 0.06F * s});
-    p.disc(cached_shade_ramp(rgb(70, 112, 136))[2], {0, 0, 0.34F * s}, 0.17F * s);
+    p.disc(cached_shade_ramp(rgb(70, 112, 136))[2], {0, 0, 0.36F * s + FULL_TO_THE_BRIM}, 0.17F * s);
 }
 
 void rope(const Prefab& p) {

@@ -28,6 +28,9 @@ struct Taper {
     float operator()(float t) const { return foot + growth * t; }
 };
 
+// So far water stands above the lid of what holds it: just enough to hide all but a rim.
+inline constexpr float FULL_TO_THE_BRIM = 0.04F;
+
 // One prefab while it is drawn. Everything is placed from the middle of its foot; lengths that don't carry `size` stay
 // the same in every size.
 struct Prefab {

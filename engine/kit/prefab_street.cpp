@@ -56,7 +56,7 @@ void sign(const Prefab& p) {
 void well(const Prefab& p) {
     const float s = p.size;
     p.lathe(p.colour, MaterialKind::stone, {}, 0.72F * s, Taper{0.62F * s});
-    p.disc(cached_shade_ramp(rgb(56, 86, 106))[1], {0, 0, 0.7F * s}, 0.46F * s);
+    p.disc(cached_shade_ramp(rgb(56, 86, 106))[1], {0, 0, 0.72F * s + FULL_TO_THE_BRIM}, 0.46F * s);
     for (const float x : {-0.58F, 0.58F}) {
         p.box(rgb(116, 84, 60), around(x * s, 0.06F), around(0, 0.06F), {0, 1.75F * s}, 2);
     }

@@ -192,11 +192,12 @@ void bicycle(const Part& p) {
     if (!p.charge(1.12F)) return;
     constexpr uint32_t TYRE = rgb(54, 58, 64);
     constexpr float WHEEL = 0.24F, REAR = -0.38F, FRONT = 0.38F;
+    constexpr int TYRE_BALLS = 18; // close enough for a ring
     const InkScope ink(p.context, p.tag(TYRE, 0x8D));
     const kit::ModelFrame place({}, p.options.yaw, 1);
     for (const float hub : {REAR, FRONT}) {
-        for (int i = 0; i < 8; ++i) {
-            const float angle = static_cast<float>(i) * (math::PI / 4);
+        for (int i = 0; i < TYRE_BALLS; ++i) {
+            const float angle = static_cast<float>(i) * (2 * math::PI / TYRE_BALLS);
             p.ball(TYRE, BallFinish::Solid,
                    place({hub + WHEEL * std::cos(angle), 0, WHEEL + WHEEL * std::sin(angle)}), 0.045F);
         }

@@ -87,6 +87,27 @@ TEST(LiveProps, HullsOfNegativeLengthAreNotDrawn) {
     EXPECT_EQ(context->frame_colour, before);
 }
 
+TEST(LiveProps, GondolasHaveNoHolesInAnyHeading) {
+    const Ramp wood = shade_ramp(colour::rgb(142, 76, 52));
+    for (int heading = 0; heading < 36; ++heading) {
+        const float cos = std::cos(static_cast<float>(heading) * math::PI / 18);
+        const float sin = std::sin(static_cast<float>(heading) * math::PI / 18);
+        const auto context = empty_frame();
+        kit::draw_gondola_hull(*context, {.length = 2.35F, .forward = {cos, sin}, .side = {-sin, cos},
+                                          .bench_ramp = wood, .hull_ramp = wood, .floor_ramp = wood});
+        const auto is_drawn = [&](int x, int y) { return context->frame_depth.at(x, y) > EMPTY_BELOW; };
+        for (int y = 100; y < 180; ++y) {
+            for (int x = 140; x < 220; ++x) {
+                const auto goes_on = [&](int dx, int dy) { // within two pixels
+                    return is_drawn(x + dx, y + dy) || is_drawn(x + 2 * dx, y + 2 * dy);
+                };
+                const bool enclosed = goes_on(-1, 0) && goes_on(1, 0) && goes_on(0, -1) && goes_on(0, 1);
+                EXPECT_TRUE(is_drawn(x, y) || !enclosed) << heading << ": " << x << ", " << y;
+            }
+        }
+    }
+}
+
 TEST(LiveProps, GondolasLieAlongTheirHeading) {
     const Ramp wood = shade_ramp(colour::rgb(142, 76, 52));
     const auto context = empty_frame();

@@ -81,6 +81,21 @@ TEST_F(Prefabs, CratesAreOneToThree) {
     EXPECT_EQ(draw(PropKind::crates, 1614842880).top, three.top); // its hash is exactly 1
 }
 
+TEST_F(Prefabs, WellsAndBucketsHoldWater) {
+    const std::pair<PropKind, uint32_t> cases[] = {
+        {PropKind::well, shade_ramp(colour::rgb(56, 86, 106))[1]},
+        {PropKind::bucket, shade_ramp(colour::rgb(70, 112, 136))[2]},
+    };
+    for (const auto& [kind, water] : cases) {
+        for (const float zoom : {10.0F, 24.0F, 48.0F}) {
+            context->zoom = zoom;
+            draw(kind);
+            const float radius = (kind == PropKind::well ? 0.46F : 0.17F) * zoom;
+            EXPECT_GT(std::ranges::count(context->frame_colour, water), 0.7F * 3.14F * radius * radius / 2) << zoom;
+        }
+    }
+}
+
 TEST_F(Prefabs, WearTheGivenColour) {
     const auto brightest = [&] {
         uint32_t red = 0;
