@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -27,7 +28,7 @@ std::string loft(float aim) {
                          ball.ball_progress > DELIVERIES.at(match.delivery).ideal - 0.02F;
         buttons.previous = buttons.held;
         buttons.held = {.b = now};
-        modes::update_cricket(*game, buttons, synth, 1 / 30.0F);
+        std::ignore = modes::update_cricket(*game, buttons, synth, 1 / 30.0F);
     }
     return game->message;
 }

@@ -22,7 +22,7 @@ struct Canal {
     void frame(HeldButtons held = {}) {
         buttons.previous = buttons.held;
         buttons.held = held;
-        modes::update_boat_delivery(game, buttons, synth, 1 / 30.0F, 1, 0);
+        std::ignore = modes::update_boat_delivery(game, buttons, synth, 1 / 30.0F, 1, 0);
     }
     void row_until(float x) {
         for (int i = 0; i < 600 && game.player_x < x; ++i) frame({.right = true});
@@ -87,7 +87,7 @@ TEST(Courier, ADoorAtTheWaterLetsThePlayerOutOnDryLand) {
     canal.state.boat_on_foot = true;
     canal.game.player_x = -0.5F;
     canal.game.player_z = -2.5F; // a step south lies in the canal
-    modes::update_interiors(canal.game, canal.synth, 1 / 30.0F);
+    EXPECT_EQ(modes::update_interiors(canal.game, canal.synth, 1 / 30.0F), StageState::Replaced);
     ASSERT_TRUE(canal.game.interior_state.inside_room);
     const float x = canal.game.interior_state.outside_return_x;
     const float z = canal.game.interior_state.outside_return_z;

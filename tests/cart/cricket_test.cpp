@@ -22,7 +22,7 @@ struct Match {
         buttons.previous = buttons.held;
         buttons.held = held;
         game.swing_timer = std::max(game.swing_timer - 1 / 30.0F, 0.0F);
-        modes::update_cricket(game, buttons, synth, 1 / 30.0F);
+        std::ignore = modes::update_cricket(game, buttons, synth, 1 / 30.0F);
     }
     template <class Done> void run_until(Done done) {
         for (int i = 0; i < 600 && !done(); ++i) frame();

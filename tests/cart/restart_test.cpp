@@ -40,13 +40,13 @@ TEST(CartStart, ClearingAStageGivesALifeBackAndSkipsTheIntro) {
     EXPECT_EQ(game.message, "Stage 1/3 · Survive for 59 seconds");
     game.lives = 1;
     Synth synth;
-    cart::advance_stage(game, synth);
+    EXPECT_EQ(cart::advance_stage(game, synth), StageState::Replaced);
     EXPECT_EQ(game.stage, 1U);
     EXPECT_EQ(game.lives, 2U);
     EXPECT_EQ(game.phase, CartPhase::Play);
     EXPECT_EQ(game.popups.back().text, "STAGE 2!");
-    cart::advance_stage(game, synth);
-    cart::advance_stage(game, synth);
+    EXPECT_EQ(cart::advance_stage(game, synth), StageState::Replaced);
+    EXPECT_EQ(cart::advance_stage(game, synth), StageState::Over);
     EXPECT_EQ(game.outcome(), Outcome::Won);
 }
 
@@ -68,10 +68,10 @@ TEST(CartRules, ActInTheirOrderAndSurviveAWonStage) {
                   {"when": "score", "at": 5, "do": "speed_up", "what": "wolf", "amount": 50}],
         "levels": [{"entities": [{"name": "Wolf", "role": "foe", "speed": 4}]}]})");
     Synth synth;
-    cart::fire_event(game, "collect", "Coin", synth);
+    EXPECT_EQ(cart::fire_event(game, "collect", "Coin", synth), StageState::Replaced);
     EXPECT_EQ(game.stage, 1U);
     EXPECT_EQ(game.score, 5U);
-    cart::run_rule_triggers(game, synth, 0.1F); // the new stage has no rules
+    EXPECT_EQ(cart::run_rule_triggers(game, synth, 0.1F), StageState::GoesOn); // the new stage has no rules
     EXPECT_EQ(game.record.entities[0].speed, 4);
 }
 
@@ -80,7 +80,8 @@ TEST(CartRules, HealingNeverTakesALife) {
     Synth synth;
     for (const auto& [before, after] : {std::pair(2U, 3U), std::pair(3U, 3U), std::pair(5U, 5U)}) {
         game.lives = before;
-        cart::run_rule_action(game, {.event = {}, .target = {}, .action = "heal", .subject = {}, .text = {}}, synth);
+        const CartRule rule{.event = {}, .target = {}, .action = "heal", .subject = {}, .text = {}};
+        EXPECT_EQ(cart::run_rule_action(game, rule, synth), StageState::GoesOn);
         EXPECT_EQ(game.lives, after);
     }
 }

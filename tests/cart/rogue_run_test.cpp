@@ -35,7 +35,8 @@ TEST_F(RogueProgress, GoesFromWaveToWaveAndActToAct) {
         game.stage = row.stage;
         game.wave = row.wave;
         game.lives = 3;
-        roguelike::begin_next_wave(game, synth);
+        const StageState state = roguelike::begin_next_wave(game, synth);
+        EXPECT_EQ(state, row.stage == row.next_stage ? StageState::GoesOn : StageState::Replaced) << row.wave;
         EXPECT_EQ(game.wave, row.wave + 1);
         EXPECT_EQ(game.stage, row.next_stage) << row.wave;
         EXPECT_EQ(game.wave_state.spawns_left, row.spawns) << row.wave;
@@ -52,14 +53,14 @@ TEST_F(RogueProgress, EntersAnActAsANewStageWithTheSameHero) {
     game.play_time = 200;
     game.lives = 6;
     game.survivor_run.crate_kind = Buff::Fury;
-    const uint32_t restarts = game.restarts;
-    roguelike::begin_next_wave(game, synth);
+    const cart::StageWatch stage{game};
+    EXPECT_EQ(roguelike::begin_next_wave(game, synth), StageState::Replaced);
+    EXPECT_EQ(stage.state(), StageState::Replaced);
     EXPECT_EQ(game.record.title, "Lotus");
     EXPECT_EQ(game.phase, CartPhase::Intro);
     EXPECT_EQ(game.intro_line, 0U);
     EXPECT_EQ(game.rule_timers, std::vector<float>(2, 0));
     EXPECT_EQ(game.play_time, 0); // or the rules for later would all be due
-    EXPECT_NE(game.restarts, restarts);
     EXPECT_TRUE(game.rebake);
     EXPECT_EQ(game.lives, 6U); // Vira's four hearts and two
     EXPECT_EQ(game.record.player.speed, 5.4F);
@@ -75,7 +76,7 @@ TEST_F(RogueProgress, KeepsTheHeroWhenARuleWinsTheStage) {
     game.survivor_run.card_stacks[0] = 2;
     game.survivor_run.kegs.emplace_back();
     game.lives = 7;
-    cart::advance_stage(game, synth);
+    EXPECT_EQ(cart::advance_stage(game, synth), StageState::Replaced);
     EXPECT_EQ(game.phase, CartPhase::Play);
     EXPECT_EQ(game.record.player.speed, 4.9F);
     EXPECT_EQ(game.lives, 8U); // Gorm's six hearts and two
@@ -87,14 +88,14 @@ TEST_F(RogueProgress, BeginsAndEndsWithTheStagesThatHaveARun) {
     CartGame game = play("none", R"("levels": [{"wave_mode": "survivor"},
                                             {"entities": [{"role": "foe", "count": 1}]}])");
     ASSERT_TRUE(save::write_rogue_progress(folder, game.id(), {.coins = 70}));
-    cart::advance_stage(game, synth);
+    EXPECT_EQ(cart::advance_stage(game, synth), StageState::Replaced);
     EXPECT_EQ(game.phase, CartPhase::Camp);
     EXPECT_EQ(game.survivor_run.meta.coins, 70U);
 
     game.phase = CartPhase::Play;
     game.wave = 8;
     game.survivor_run.buff = Buff::Aegis;
-    roguelike::begin_next_wave(game, synth);
+    EXPECT_EQ(roguelike::begin_next_wave(game, synth), StageState::Replaced);
     EXPECT_EQ(game.stage, 2U);
     EXPECT_EQ(std::ranges::count(game.actors, true, &Actor::alive), 1); // its foe is not kept for a wave
     EXPECT_EQ(game.survivor_run.buff, Buff::None);
@@ -114,14 +115,14 @@ TEST_F(RogueProgress, LightsAFlameForEachHeroAndOpensTheSealAtTheThird) {
         game.wave = 24;
         game.survivor_run.meta.flames = row.flames;
         game.survivor_run.hero = row.hero;
-        roguelike::begin_next_wave(game, synth);
+        EXPECT_EQ(roguelike::begin_next_wave(game, synth), row.seal ? StageState::GoesOn : StageState::Over);
         EXPECT_EQ(game.survivor_run.new_flame, row.is_new);
         EXPECT_EQ(save::read_rogue_progress(folder, game.id())->flames, row.lit);
         EXPECT_EQ(game.phase, row.seal ? CartPhase::Play : CartPhase::Won);
         EXPECT_EQ(game.wave, row.seal ? 25U : 24U);
         if (!row.seal) continue;
         EXPECT_EQ(game.wave_state.spawns_left, 14U);
-        roguelike::begin_next_wave(game, synth);
+        EXPECT_EQ(roguelike::begin_next_wave(game, synth), StageState::Over);
         EXPECT_EQ(game.phase, CartPhase::Won);
         EXPECT_TRUE(game.survivor_run.true_ending_reached);
         EXPECT_TRUE(save::read_rogue_progress(folder, game.id())->true_ending);

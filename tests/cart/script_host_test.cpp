@@ -20,7 +20,7 @@ CartGame with_script(std::string_view script) {
 void update(CartGame& game, HeldButtons held = {}) {
     Synth synth;
     const Buttons buttons{held, {}};
-    cart::run_script_update(game, buttons, synth, 0.1F);
+    std::ignore = cart::run_script_update(game, buttons, synth, 0.1F);
 }
 
 } // namespace

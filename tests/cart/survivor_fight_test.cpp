@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <tuple>
 #include <unistd.h>
 
 namespace {
@@ -51,7 +52,7 @@ struct Fight {
         roguelike::announce_synergies(game, synth);
     }
     void hit(uint32_t foe, int32_t damage, bool split = false) {
-        roguelike::hit_enemy(game, foe, damage, 0, split, synth);
+        std::ignore = roguelike::hit_enemy(game, foe, damage, 0, split, synth);
     }
     int32_t lost(uint32_t foe) const { return game.actors[foe].max_hp - game.actors[foe].hit_points; }
     float bearing(size_t bolt) const { return std::atan2(game.projectiles[bolt].vz, game.projectiles[bolt].vx); }
@@ -96,14 +97,14 @@ TEST(SurvivorFight, HeroesClearAWaveAndTakeACard) {
 
 TEST(SurvivorFight, HasteShortensTheRestUpToALimit) {
     Fight fight(VIRA);
-    roguelike::hero_attack(fight.game, fight.synth, 0);
+    std::ignore = roguelike::hero_attack(fight.game, fight.synth, 0);
     EXPECT_FLOAT_EQ(fight.game.attack_cooldown, 0.54F);
     fight.run.card_stacks[HASTE] = 9;
     fight.run.meta.card_levels[HASTE] = 5;
-    roguelike::hero_attack(fight.game, fight.synth, 0);
+    std::ignore = roguelike::hero_attack(fight.game, fight.synth, 0);
     EXPECT_FLOAT_EQ(fight.game.attack_cooldown, 0.54F * 0.34F);
     fight.run.buff = Buff::Fury;
-    roguelike::hero_attack(fight.game, fight.synth, 0);
+    std::ignore = roguelike::hero_attack(fight.game, fight.synth, 0);
     EXPECT_FLOAT_EQ(fight.game.attack_cooldown, 0.15F);
 }
 
@@ -116,7 +117,7 @@ TEST(SurvivorFight, FansGrowToNineBoltsAroundTheAim) {
     for (const auto& expected : cases) {
         Fight fight(SERA);
         fight.run.card_stacks[FAN] = expected.fan;
-        roguelike::hero_attack(fight.game, fight.synth, 1);
+        std::ignore = roguelike::hero_attack(fight.game, fight.synth, 1);
         ASSERT_EQ(fight.game.projectiles.size(), expected.bolts);
         EXPECT_NEAR(fight.bearing(expected.bolts / 2), 1, 1e-5F);
         EXPECT_NEAR(fight.bearing(1) - fight.bearing(0), expected.spacing, 1e-5F);
@@ -128,7 +129,7 @@ TEST(SurvivorFight, EveryThirdAttackIsStrongerWithItsSynergy) {
     fight.hold({FAN, HASTE});
     size_t before = 0;
     for (const size_t bolts : {3, 3, 7, 3, 3, 7}) {
-        roguelike::hero_attack(fight.game, fight.synth, 0);
+        std::ignore = roguelike::hero_attack(fight.game, fight.synth, 0);
         EXPECT_EQ(fight.game.projectiles.size() - before, bolts);
         EXPECT_EQ(fight.game.projectiles.back().split, bolts == 7);
         before = fight.game.projectiles.size();
@@ -139,13 +140,13 @@ TEST(SurvivorFight, ASweepReachesWhatIsAheadAndTwinBladesEverything) {
     Fight gorm(GORM);
     const uint32_t ahead = gorm.add_foe(3, 0), behind = gorm.add_foe(-3, 0), far = gorm.add_foe(4, 0);
     const uint32_t touching = gorm.add_foe(-1.2F, 0);
-    roguelike::hero_attack(gorm.game, gorm.synth, 0);
+    std::ignore = roguelike::hero_attack(gorm.game, gorm.synth, 0);
     EXPECT_EQ(gorm.lost(ahead), 3);
     EXPECT_EQ(gorm.lost(behind), 0);
     EXPECT_EQ(gorm.lost(far), 0);
     EXPECT_EQ(gorm.lost(touching), 3);
     gorm.run.card_stacks[DUAL] = 1;
-    roguelike::hero_attack(gorm.game, gorm.synth, 0);
+    std::ignore = roguelike::hero_attack(gorm.game, gorm.synth, 0);
     EXPECT_EQ(gorm.lost(behind), 4);
     EXPECT_EQ(gorm.run.sweeps.size(), 3U);
 }
@@ -154,11 +155,12 @@ TEST(SurvivorFight, AbilitiesNeedTheirRest) {
     for (uint32_t hero = 0; hero < HEROES.size(); ++hero) {
         Fight fight(hero);
         const uint32_t foe = fight.add_foe(2, 0);
-        EXPECT_TRUE(roguelike::use_hero_ability(fight.game, fight.synth));
-        EXPECT_FALSE(roguelike::use_hero_ability(fight.game, fight.synth));
+        EXPECT_TRUE(roguelike::is_ability_ready(fight.run));
+        std::ignore = roguelike::use_hero_ability(fight.game, fight.synth);
+        EXPECT_FALSE(roguelike::is_ability_ready(fight.run));
         EXPECT_GT(fight.game.hurt_timer, 0.3F);
         fight.run.ability_time = 0;
-        EXPECT_FALSE(roguelike::use_hero_ability(fight.game, fight.synth));
+        EXPECT_FALSE(roguelike::is_ability_ready(fight.run));
         EXPECT_EQ(fight.lost(foe) > 0, hero == GORM || hero == SERA) << hero;
         EXPECT_EQ(fight.run.kegs.size(), hero == TARO ? 1U : 0U);
         EXPECT_EQ(fight.run.ability_dir[0], hero == TARO ? -1 : 1);
@@ -167,14 +169,14 @@ TEST(SurvivorFight, AbilitiesNeedTheirRest) {
 
 TEST(SurvivorFight, ABlinkPassesWallsAndStaysWhereNothingIsFree) {
     Fight past(SERA, R"(, "props": [{"kind": "wall", "x": 2, "y": 0, "w": 1, "d": 8, "h": 2}])");
-    roguelike::use_hero_ability(past.game, past.synth);
+    std::ignore = roguelike::use_hero_ability(past.game, past.synth);
     EXPECT_NEAR(past.game.player_x, 4.4F, 1e-4F);
 
     Fight stuck(SERA);
     stuck.game.player_x = stuck.game.record.arena.half_w - 0.5F;
     const float x = stuck.game.player_x;
     const uint32_t foe = stuck.add_foe(x - 2, 0);
-    roguelike::use_hero_ability(stuck.game, stuck.synth);
+    std::ignore = roguelike::use_hero_ability(stuck.game, stuck.synth);
     EXPECT_EQ(stuck.game.player_x, x);
     EXPECT_EQ(stuck.lost(foe), 2);
     EXPECT_GE(stuck.game.actors[foe].slow_timer, 2.6F);
@@ -184,7 +186,7 @@ TEST(SurvivorFight, LightningStrikesNobodyTwice) {
     Fight fight(VIRA);
     const uint32_t first = fight.add_foe(2, 0), second = fight.add_foe(7, 0), third = fight.add_foe(12, 0);
     const uint32_t far = fight.add_foe(19, 0);
-    roguelike::hit_enemy(fight.game, first, 5, 9, false, fight.synth);
+    std::ignore = roguelike::hit_enemy(fight.game, first, 5, 9, false, fight.synth);
     EXPECT_EQ(fight.lost(first), 5);
     EXPECT_EQ(fight.lost(second), 2);
     EXPECT_EQ(fight.lost(third), 2);
@@ -215,7 +217,7 @@ TEST(SurvivorFight, ShardsBornInTheProjectilePassSurviveIt) {
     Fight fight(VIRA);
     const uint32_t foe = fight.add_foe(3, 0);
     fight.game.projectiles = {{.x = 3, .life = 1, .damage = 4, .split = true}};
-    cart::update_projectiles(fight.game, fight.synth, 1 / 30.0F);
+    std::ignore = cart::update_projectiles(fight.game, fight.synth, 1 / 30.0F);
     EXPECT_EQ(fight.lost(foe), 4);
     ASSERT_EQ(fight.game.projectiles.size(), 2U);
     EXPECT_EQ(fight.game.projectiles[0].damage, 2U);
@@ -235,7 +237,7 @@ TEST(SurvivorFight, OnlySomeExplosionsPayForTheirKills) {
     Fight fight(TARO);
     const uint32_t elite = fight.add_foe(3, 0, 5);
     fight.game.actors[elite].elite = true;
-    roguelike::blast_at(fight.game, 5, fight.synth, 3, 0, 2);
+    std::ignore = roguelike::blast_at(fight.game, 5, fight.synth, 3, 0, 2);
     EXPECT_GE(fight.run.pickups.size(), 3U);
     EXPECT_EQ(fight.run.pickups[0].value, 2U);
 
@@ -259,21 +261,21 @@ TEST(SurvivorFight, TheChaliceHealsToTwoHeartsOverTheHeros) {
 TEST(SurvivorFight, AWinInTheMiddleOfAnAttackEndsIt) {
     const std::string win = R"(, "logic": [{"when": "defeat", "of": "Imp", "do": "win"}])";
     const std::string next = R"(, "levels": [{"auto_scene": false, "entities": [{"name": "Gem", "count": 1}]}])";
-    const std::function<void(Fight&)> attacks[] = {
-        [](Fight& fight) { roguelike::hero_attack(fight.game, fight.synth, 0); },
-        [](Fight& fight) { roguelike::use_hero_ability(fight.game, fight.synth); },
-        [](Fight& fight) { roguelike::blast_at(fight.game, 9, fight.synth, 2, 0, 9); },
-        [](Fight& fight) { roguelike::hit_enemy(fight.game, 3, 1, 5, true, fight.synth); },
+    const std::function<StageState(Fight&)> attacks[] = {
+        [](Fight& fight) { return roguelike::hero_attack(fight.game, fight.synth, 0); },
+        [](Fight& fight) { return roguelike::use_hero_ability(fight.game, fight.synth); },
+        [](Fight& fight) { return roguelike::blast_at(fight.game, 9, fight.synth, 2, 0, 9); },
+        [](Fight& fight) { return roguelike::hit_enemy(fight.game, 3, 1, 5, true, fight.synth); },
         [](Fight& fight) {
             fight.game.projectiles.assign(3, {.x = 2, .life = 1, .damage = 9, .pierce = 9});
-            cart::update_projectiles(fight.game, fight.synth, 1 / 30.0F);
+            return cart::update_projectiles(fight.game, fight.synth, 1 / 30.0F);
         },
     };
     for (const std::string& levels : {std::string(), next}) {
         for (size_t i = 0; i < std::size(attacks); ++i) {
             Fight fight(GORM, win + levels);
             for (int foe = 0; foe < 6; ++foe) fight.add_foe(2, 0.1F * static_cast<float>(foe), 1);
-            attacks[i](fight);
+            EXPECT_EQ(attacks[i](fight), levels.empty() ? StageState::Over : StageState::Replaced) << i;
             if (levels.empty()) {
                 EXPECT_EQ(fight.game.phase, CartPhase::Won) << i;
                 EXPECT_EQ(fight.game.defeated, 1U) << i;
@@ -290,7 +292,7 @@ TEST(SurvivorFight, TheHeroGoesOnToTheNextStage) {
     Fight fight(GORM, R"(, "wave_mode": "survivor", "high_score": false, "levels": [{"auto_scene": false}])");
     fight.hold({EDGE});
     fight.game.lives = 5;
-    cart::advance_stage(fight.game, fight.synth);
+    EXPECT_EQ(cart::advance_stage(fight.game, fight.synth), StageState::Replaced);
     EXPECT_EQ(fight.game.stage, 1U);
     EXPECT_EQ(fight.game.lives, 6U);
     EXPECT_EQ(fight.game.record.player.speed, HEROES[GORM].move_speed);
@@ -307,9 +309,9 @@ TEST(PlainWaves, VolleysFollowTheUpgrades) {
     EXPECT_FLOAT_EQ(fight.game.attack_cooldown, 0.2784F);
 
     const uint32_t foe = fight.add_foe(2, 0, 2);
-    modes::damage_enemy(fight.game, foe, fight.synth);
+    std::ignore = modes::damage_enemy(fight.game, foe, fight.synth);
     EXPECT_EQ(fight.lost(foe), 1);
     EXPECT_NEAR(fight.game.actors[foe].x, 2.55F, 1e-4F);
-    modes::damage_enemy(fight.game, foe, fight.synth);
+    std::ignore = modes::damage_enemy(fight.game, foe, fight.synth);
     EXPECT_FALSE(fight.game.actors[foe].alive);
 }

@@ -31,7 +31,7 @@ struct Battle {
     void frame(HeldButtons held = {}) {
         buttons.previous = buttons.held;
         buttons.held = held;
-        tactics::update(game, buttons, synth, 1 / 30.0F);
+        std::ignore = tactics::update(game, buttons, synth, 1 / 30.0F);
     }
     void press(HeldButtons held) {
         frame(held);
@@ -58,7 +58,7 @@ struct Battle {
         wait();
     }
     void attack(uint32_t attacker, uint32_t target, tactics::AttackRules rules = {}) {
-        tactics::resolve_attack(game, attacker, target, rules, synth);
+        std::ignore = tactics::resolve_attack(game, attacker, target, rules, synth);
     }
 };
 

@@ -13,6 +13,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <tuple>
 #include <unistd.h>
 
 class WaveArena : public testing::Test {
@@ -35,7 +36,7 @@ protected:
     }
 
     void step(CartGame& game, float seconds, float dt = 1 / 30.0F) {
-        for (float time = 0; time < seconds; time += dt) modes::update_wave_mode(game, synth, dt);
+        for (float time = 0; time < seconds; time += dt) std::ignore = modes::update_wave_mode(game, synth, dt);
     }
 
     static long popups(const CartGame& game, std::string_view text) {

@@ -174,8 +174,7 @@ void row(CartGame& game, const Buttons& buttons, Synth& synth, Vec2 direction, f
 
 // --- Parcels ---
 
-// May restart.
-void deliver(CartGame& game, const Actor& recipient, Synth& synth) {
+StageState deliver(CartGame& game, const Actor& recipient, Synth& synth) {
     CourierState& state = game.courier_state;
     const Parcel& parcel = PARCELS[state.parcel_kind % PARCELS.size()];
     ++state.delivery_chapter;
@@ -190,25 +189,26 @@ void deliver(CartGame& game, const Actor& recipient, Synth& synth) {
     state.parcel_kind = NO_PARCEL;
     if (state.deliveries_made > 4) return cart::advance_stage(game, synth);
     game.message = "Return to the Central Canal Depot for the next Carnival errand!";
+    return StageState::GoesOn;
 }
 
-// May restart.
-void hand_over(CartGame& game, Synth& synth) {
+StageState hand_over(CartGame& game, Synth& synth) {
     const CourierState& state = game.courier_state;
     if (state.parcel_kind != NO_PARCEL && state.delivery_target) {
         const Actor& recipient = game.actors.at(*state.delivery_target);
         const float reach = state.boat_on_foot ? 2.0F : 2.5F;
-        if (distance_to(game, recipient.x, recipient.z) < reach) deliver(game, recipient, synth);
+        if (distance_to(game, recipient.x, recipient.z) < reach) return deliver(game, recipient, synth);
     } else if (distance_to(game, state.depot_x, state.depot_z) < 2.8F) {
         pick_next_delivery(game);
         if (state.parcel_kind != NO_PARCEL) synth.push_tone(ToneWave::Triangle, 520, 740, 0.08F, 0.09F);
     }
+    return StageState::GoesOn;
 }
 
 } // namespace
 
-void update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
-                          float camera_sin) {
+StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
+                                float camera_sin) {
     CourierState& state = game.courier_state;
     for (float* timer : {&state.slipstream_cooldown, &state.oar_cooldown, &game.hurt_timer}) {
         *timer = std::fmax(*timer - dt, 0.0F);
@@ -225,13 +225,14 @@ void update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, 
         row(game, buttons, synth, {mx, mz}, dt);
     }
 
-    const uint32_t restarts = game.restarts;
-    if (!game.interior_state.inside_room) hand_over(game, synth); // a room has neither recipient nor depot
-    if (game.restarts != restarts) return;
+    // A room has neither recipient nor depot.
+    const StageState handed = game.interior_state.inside_room ? StageState::GoesOn : hand_over(game, synth);
+    if (handed == StageState::Replaced) return handed;
     for (Actor& actor : game.actors) {
         if (!is_recipient(game, actor)) continue;
         actor.look_angle = std::atan2(game.player_z - actor.z, game.player_x - actor.x);
     }
+    return handed;
 }
 
 void pick_next_delivery(CartGame& game) {

@@ -229,7 +229,7 @@ void set_up_cricket(CartGame& game) {
     game.message = "A Drive  B Loft  X Bowl  SELECT Scorecard";
 }
 
-void update_cricket(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+StageState update_cricket(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     CricketMatch& match = game.cricket;
     update_actors(game, dt);
     if (match.state != CricketState::InPlay && match.state != CricketState::RivalStroke) send_fielders_home(game, dt);
@@ -237,7 +237,10 @@ void update_cricket(CartGame& game, const Buttons& buttons, Synth& synth, float 
     shout_from_a_balcony(game, dt);
 
     const bool can_declare = match.state == CricketState::Waiting || match.state == CricketState::Delivery;
-    if (match.batting && can_declare && buttons.pressed(&HeldButtons::x)) return game.start_bowling();
+    if (match.batting && can_declare && buttons.pressed(&HeldButtons::x)) {
+        game.start_bowling();
+        return StageState::GoesOn;
+    }
 
     Actor* ball = find_ball(game);
     Actor nowhere;
@@ -250,8 +253,9 @@ void update_cricket(CartGame& game, const Buttons& buttons, Synth& synth, float 
             game.start_bowling();
         }
     } else if (ball != nullptr) {
-        step_bowling(step);
+        return step_bowling(step);
     }
+    return StageState::GoesOn;
 }
 
 void batter_out(CartGame& game, std::string_view how, Synth& synth) {
@@ -275,16 +279,17 @@ void batter_out(CartGame& game, std::string_view how, Synth& synth) {
     game.start_bowling();
 }
 
-void check_match_end(CartGame& game, Synth& synth) {
+StageState check_match_end(CartGame& game, Synth& synth) {
     const CricketMatch& match = game.cricket;
     if (match.rival_runs > match.runs) {
         cart::record_high_score(game);
         game.end_timer = 0;
         game.phase = CartPhase::Lost;
-    } else if (match.balls >= 6 || match.rival_wickets >= 3) {
-        game.score += 180;
-        cart::advance_stage(game, synth);
+        return StageState::Over;
     }
+    if (match.balls < 6 && match.rival_wickets < 3) return StageState::GoesOn;
+    game.score += 180;
+    return cart::advance_stage(game, synth);
 }
 
 } // namespace modes

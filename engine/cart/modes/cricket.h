@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/base/vec.h"
-#include "engine/cart/cart_game.h"
+#include "engine/cart/stage/stage.h"
 
 #include <string_view>
 
@@ -28,7 +28,7 @@ struct CricketStep {
 
 void move_batter(CricketStep& step);
 void step_batting(CricketStep& step);
-void step_bowling(CricketStep& step); // may restart
+StageState step_bowling(CricketStep& step);
 
 bool is_bowler(const CartRecord& record, const Actor& actor);
 // Left and right, up and down on the d-pad as -1, 0 or 1.

@@ -104,7 +104,7 @@ void run_in(CricketStep& step) {
     step.synth.push_noise_burst(NoiseFilter::HighPass, 1800, 0.8F, 0.07F, 0.09F);
 }
 
-void clean_bowled(CricketStep& step) {
+StageState clean_bowled(CricketStep& step) {
     CartGame& game = step.game;
     CricketMatch& match = step.match();
     ++match.rival_wickets;
@@ -115,7 +115,7 @@ void clean_bowled(CricketStep& step) {
     cart::shake_screen(game, 0.2F, 2);
     step.synth.push_tone(ToneWave::Square, 720, 1140, 0.15F, 0.12F);
     match.state = CricketState::ChooseSpot;
-    check_match_end(game, step.synth);
+    return check_match_end(game, step.synth);
 }
 
 void rival_strikes(CricketStep& step) {
@@ -140,11 +140,14 @@ void rival_strikes(CricketStep& step) {
     step.synth.push_tone(ToneWave::Square, 480, 720, 0.08F, 0.1F);
 }
 
-void fly_delivery(CricketStep& step) {
+StageState fly_delivery(CricketStep& step) {
     CartGame& game = step.game;
     CricketMatch& match = step.match();
     Actor& ball = step.ball;
-    if (match.run_up < 1) return run_in(step);
+    if (match.run_up < 1) {
+        run_in(step);
+        return StageState::GoesOn;
+    }
     if (Actor* bowler = find_bowler(game)) cart::walk_step(*bowler, step.dt, {}, CRICKET_PACE);
 
     const float flight = std::fmax(ball.wander_timer, 0.1F);
@@ -162,11 +165,12 @@ void fly_delivery(CricketStep& step) {
     const float left = flight * std::fmax(REACHES_BAT - progress, 0.0F);
     if (left < SWING_TIME) match.rival_swing_time = left + SWING_TIME;
     game.swing_timer = match.rival_swing_time / 2;
-    if (progress < REACHES_BAT) return;
+    if (progress < REACHES_BAT) return StageState::GoesOn;
 
     ++match.balls;
     if (std::fabs(match.pitch_x) < 0.55F && match.bowl_quality > 0.76F) return clean_bowled(step);
     rival_strikes(step);
+    return StageState::GoesOn;
 }
 
 // --- The rivals' ball in the field ---
@@ -187,15 +191,15 @@ bool field_ball(CricketStep& step) {
     return nearest != fielders.end() && distance(*nearest) < 0.9F && step.ball.y <= 1.8F;
 }
 
-void end_rival_ball(CricketStep& step, std::string_view words, uint32_t runs, uint32_t colour) {
+StageState end_rival_ball(CricketStep& step, std::string_view words, uint32_t runs, uint32_t colour) {
     CricketMatch& match = step.match();
     match.rival_runs += runs;
     match.state = CricketState::ChooseSpot;
     cart::push_popup(step.game, std::string(words), colour, match.crease_x, match.crease_z, 2.3F);
-    check_match_end(step.game, step.synth);
+    return check_match_end(step.game, step.synth);
 }
 
-void play_rival_stroke(CricketStep& step) {
+StageState play_rival_stroke(CricketStep& step) {
     Actor& ball = step.ball;
     ball.wander_timer += step.dt;
     fly_ball(ball, step.dt, 0.82F, 0.45F);
@@ -204,14 +208,14 @@ void play_rival_stroke(CricketStep& step) {
         const bool six = ball.y > 0.7F;
         return end_rival_ball(step, six ? "RIVAL SIX!" : "RIVAL FOUR!", six ? 6 : 4, 0xFF5260F4);
     }
-    if (!fielded && ball.wander_timer <= 2.4F) return;
+    if (!fielded && ball.wander_timer <= 2.4F) return StageState::GoesOn;
     const bool stopped = ball.wander_timer <= 1.2F;
-    end_rival_ball(step, stopped ? "GREAT STOP! DOT!" : "FIELDED! 1 RUN", stopped ? 0 : 1, 0xFFA8F288);
+    return end_rival_ball(step, stopped ? "GREAT STOP! DOT!" : "FIELDED! 1 RUN", stopped ? 0 : 1, 0xFFA8F288);
 }
 
 } // namespace
 
-void step_bowling(CricketStep& step) {
+StageState step_bowling(CricketStep& step) {
     CartGame& game = step.game;
     const CricketMatch& match = step.match();
     game.player_walk.heading = facing_of({game.player_x, game.player_z}, {match.bowl_x, match.bowl_z});
@@ -221,10 +225,11 @@ void step_bowling(CricketStep& step) {
     switch (match.state) {
     case CricketState::ChooseSpot: choose_spot(step); break;
     case CricketState::PowerMeter: sweep_meter(step); break;
-    case CricketState::Bowled: fly_delivery(step); break;
-    case CricketState::RivalStroke: play_rival_stroke(step); break;
+    case CricketState::Bowled: return fly_delivery(step);
+    case CricketState::RivalStroke: return play_rival_stroke(step);
     default: break;
     }
+    return StageState::GoesOn;
 }
 
 } // namespace modes

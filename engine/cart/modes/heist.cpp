@@ -68,20 +68,23 @@ bool lantern_is_lit(const CartGame& game, uint32_t prop) {
     return snuffed == nullptr || std::ranges::find(*snuffed, prop) == snuffed->end();
 }
 
-void update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+StageState update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     InteriorState& state = game.interior_state;
     state.door_cooldown = std::fmax(state.door_cooldown - dt, 0.0F);
     state.in_torchlight = lit_lantern_near(game, LIGHT_REACH).has_value();
     if (buttons.pressed(&HeldButtons::b)) snuff_lantern(game, synth);
-    if (state.door_cooldown > 0) return;
+    if (state.door_cooldown > 0) return StageState::GoesOn;
 
     const CartProp* door = door_at_player(game);
-    if (door == nullptr) return;
+    if (door == nullptr) return StageState::GoesOn;
     if (state.inside_room) {
         leave_hall(game, synth);
     } else if (door->room < game.record.interiors.size()) {
         enter_hall(game, door->room, synth);
+    } else {
+        return StageState::GoesOn;
     }
+    return StageState::Replaced;
 }
 
 void draw_heist_hud(const CartGame& game, RenderContext& context) {

@@ -53,23 +53,25 @@ std::string_view sign_of(const CartGame& game, const CartProp& door) {
 
 } // namespace
 
-void update_interiors(CartGame& game, Synth& synth, float dt) {
+StageState update_interiors(CartGame& game, Synth& synth, float dt) {
     InteriorState& state = game.interior_state;
-    if (!state.inside_room && game.record.interiors.empty()) return;
+    if (!state.inside_room && game.record.interiors.empty()) return StageState::GoesOn;
     state.door_cooldown = std::fmax(state.door_cooldown - dt, 0.0F);
-    if (state.door_cooldown > 0) return;
+    if (state.door_cooldown > 0) return StageState::GoesOn;
     const CartProp* door = door_at_player(game);
-    if (door == nullptr) return;
+    if (door == nullptr) return StageState::GoesOn;
 
     const uint32_t room = door->room;
     const bool leads_to_room = room < rooms_of(game).size();
     if (!state.inside_room) {
-        if (leads_to_room) go_in(game, room, synth);
+        if (!leads_to_room) return StageState::GoesOn;
+        go_in(game, room, synth);
     } else if (leads_to_room && room != state.current_room) {
         go_on(game, room, synth);
     } else {
         go_out(game, synth);
     }
+    return StageState::Replaced;
 }
 
 std::vector<Popup> door_words(const CartGame& game) {

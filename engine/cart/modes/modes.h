@@ -1,10 +1,8 @@
 // The arcade modes of a cart: canal courier, rooms, heist, street cricket. CartGame::update calls one of
 // them each playing frame; the picture of the frame ends with their displays.
-//
-// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
 #pragma once
 
-#include "engine/cart/cart_game.h"
+#include "engine/cart/stage/stage.h"
 
 #include <array>
 #include <optional>
@@ -16,8 +14,8 @@ namespace modes {
 inline constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
 
 // --- Boat delivery (courier.cpp, courier_hud.cpp) ---
-void update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
-                          float camera_sin); // may restart
+StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
+                                float camera_sin);
 void pick_next_delivery(CartGame& game);
 bool boat_blocked(const CartGame& game, float x, float z);
 bool can_walk_ashore(const CartRecord& record, float x, float z);
@@ -26,7 +24,7 @@ void draw_courier_hud(const CartGame& game, RenderContext& context);
 
 // --- Rooms (interiors.cpp) ---
 // Replaces the record and the actors when a door is used, and asks for a new bake.
-void update_interiors(CartGame& game, Synth& synth, float dt);
+StageState update_interiors(CartGame& game, Synth& synth, float dt);
 // Forgets what happened in the rooms.
 void set_up_rooms(CartGame& game);
 // What is written over the doors near the player: ENTER, EXIT or STAIRS. Nothing while popups are shown.
@@ -34,15 +32,15 @@ std::vector<Popup> door_words(const CartGame& game);
 void draw_room_sign(const CartGame& game, RenderContext& context);
 
 // --- Stealth heist (heist.cpp) ---
-void update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt); // may restart
+StageState update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 bool lantern_is_lit(const CartGame& game, uint32_t prop);
 void draw_heist_hud(const CartGame& game, RenderContext& context);
 
 // --- Street cricket (cricket.cpp, cricket_bat.cpp, cricket_bowl.cpp, cricket_hud.cpp) ---
 void set_up_cricket(CartGame& game);
-void update_cricket(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
+StageState update_cricket(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 void batter_out(CartGame& game, std::string_view how, Synth& synth);
-void check_match_end(CartGame& game, Synth& synth);
+StageState check_match_end(CartGame& game, Synth& synth);
 void draw_cricket_hud(const CartGame& game, RenderContext& context);
 
 } // namespace modes

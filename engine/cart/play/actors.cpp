@@ -248,7 +248,7 @@ void appear(Step& step) {
 
 // --- Touching the player ---
 
-void collect(Step& step, uint32_t index) {
+StageState collect(Step& step, uint32_t index) {
     CartGame& game = step.game;
     const Actor& actor = step.actor;
     game.actors[index].alive = false;
@@ -258,15 +258,15 @@ void collect(Step& step, uint32_t index) {
     game.score += points;
     ++game.collected;
 
-    const uint32_t restarts = game.restarts;
-    fire_event(game, "collect", step.entity.name, step.synth);
-    if (game.restarts != restarts) return;
+    const StageState state = fire_event(game, "collect", step.entity.name, step.synth);
+    if (state == StageState::Replaced) return state;
     const uint32_t colour = entity_shades(step.entity.color)[4];
     push_popup(game, multiplier > 1 ? text::format("+{} x{}", points, multiplier) : text::format("+{}", points), colour,
                actor.x, actor.z, actor.y + 1.3F);
     spawn_particles(game, colour, 8, actor.x, actor.z, 0.8F);
     const uint32_t rise = std::min(55 * game.combo, 380U);
     step.synth.push_tone(ToneWave::Square, static_cast<float>(988 + rise), 1319, 0.09F, 0.1F);
+    return state;
 }
 
 // The player bounces off the foe's head; several in a row are worth more.
@@ -286,52 +286,53 @@ void stomp(Step& step) {
     step.synth.push_tone(ToneWave::Square, 580 + 140 * static_cast<float>(chain), 1280, 0.12F, 0.12F);
 }
 
-void touch_foe(Step& step, uint32_t index) {
+StageState touch_foe(Step& step, uint32_t index) {
     CartGame& game = step.game;
     const bool stomped = game.jump_height > 0 && game.jump_speed < 0 && step.entity.stompable;
     if (stomped || game.dash_timer > 0) {
-        const uint32_t restarts = game.restarts;
-        defeat_actor(game, index, step.synth);
-        if (stomped && game.restarts == restarts) stomp(step);
-    } else if (game.jump_height < 0.6F) {
-        hurt_player(game, step.entity.damage, step.synth, step.actor.x, step.actor.z);
+        const StageState state = defeat_actor(game, index, step.synth);
+        if (stomped && state != StageState::Replaced) stomp(step);
+        return state;
     }
+    if (game.jump_height >= 0.6F) return StageState::GoesOn;
+    return hurt_player(game, step.entity.damage, step.synth, step.actor.x, step.actor.z);
 }
 
-void reach_goal(Step& step) {
+StageState reach_goal(Step& step) {
     CartGame& game = step.game;
-    if (game.record.goal_kind != GoalKind::reach) return;
+    if (game.record.goal_kind != GoalKind::reach) return StageState::GoesOn;
     if (game.record.mode == CartMode::heist && game.collected == 0) {
         game.message = "Steal at least 1 relic before escaping!";
-        return;
+        return StageState::GoesOn;
     }
     game.score += step.entity.points;
-    advance_stage(game, step.synth);
+    return advance_stage(game, step.synth);
 }
 
-void touch_player(Step& step, uint32_t index) {
+StageState touch_player(Step& step, uint32_t index) {
     const CartGame& game = step.game;
     const Actor& actor = step.actor;
     const float radius = step.entity.size * (actor.big ? 1.55F : 0.8F) + 0.45F;
     const float distance = length(Vec2{actor.x - game.player_x, actor.z - game.player_z});
-    if (std::fabs(actor.y - game.player_y) > 1.65F || distance > radius) return;
+    if (std::fabs(actor.y - game.player_y) > 1.65F || distance > radius) return StageState::GoesOn;
     const bool high = game.jump_height > 1.2F;
     switch (step.entity.role) {
-    case EntityRole::pickup: collect(step, index); break;
+    case EntityRole::pickup: return collect(step, index);
     case EntityRole::foe:
-        if (!high || game.jump_speed < 0) touch_foe(step, index);
+        if (!high || game.jump_speed < 0) return touch_foe(step, index);
         break;
     case EntityRole::hazard:
-        if (game.jump_height < 0.5F) hurt_player(step.game, step.entity.damage, step.synth, actor.x, actor.z);
+        if (game.jump_height < 0.5F) return hurt_player(step.game, step.entity.damage, step.synth, actor.x, actor.z);
         break;
     case EntityRole::goal:
-        if (!high) reach_goal(step);
+        if (!high) return reach_goal(step);
         break;
     default: break;
     }
+    return StageState::GoesOn;
 }
 
-void live(Step& step, uint32_t index) {
+StageState live(Step& step, uint32_t index) {
     Actor& actor = step.actor;
     step.to_player = {step.game.player_x - actor.x, step.game.player_z - actor.z};
     step.distance = std::fmax(length(step.to_player), 0.01F);
@@ -347,18 +348,18 @@ void live(Step& step, uint32_t index) {
         stand_still(step);
     }
     step.game.actors[index] = actor;
-    touch_player(step, index);
+    return touch_player(step, index);
 }
 
 } // namespace
 
-void update_actors(CartGame& game, const Buttons&, Synth& synth, float dt) {
-    const uint32_t restarts = game.restarts;
+StageState update_actors(CartGame& game, const Buttons&, Synth& synth, float dt) {
     const size_t count = game.actors.size();
     for (uint32_t i = 0; i < count; ++i) {
         Step step{game, synth, dt, game.actors[i], game.record.entities[game.actors[i].entity]};
+        StageState state = StageState::GoesOn;
         if (step.entity.role == EntityRole::ball) {
-            step_ball(game, i, synth, dt);
+            state = step_ball(game, i, synth, dt);
         } else if (!step.actor.alive) {
             come_back(step);
             game.actors[i] = step.actor;
@@ -366,10 +367,11 @@ void update_actors(CartGame& game, const Buttons&, Synth& synth, float dt) {
             appear(step);
             game.actors[i] = step.actor;
         } else {
-            live(step, i);
+            state = live(step, i);
         }
-        if (game.restarts != restarts || game.phase != CartPhase::Play) return;
+        if (state != StageState::GoesOn) return state;
     }
+    return StageState::GoesOn;
 }
 
 } // namespace cart

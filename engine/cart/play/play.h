@@ -1,7 +1,5 @@
 // How a cart is played, frame by frame. CartGame::update runs the script, the mode, the rules, the player, the actors
 // and the goal, in this order; everything below works on the game that it is given.
-//
-// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
 #pragma once
 
 #include "engine/cart/stage/stage.h"
@@ -25,17 +23,17 @@ void set_up_modes(CartGame& game, bool keep_lives);
 
 // --- Player and bolts (player.cpp, projectiles.cpp) ---
 
-void update_player(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt);
-void update_projectiles(CartGame& game, Synth& synth, float dt); // may restart
+StageState update_player(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt);
+StageState update_projectiles(CartGame& game, Synth& synth, float dt);
 
 // --- Actors (actors.cpp) ---
 
-void update_actors(CartGame& game, const Buttons& buttons, Synth& synth, float dt); // may restart
+StageState update_actors(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 
 // --- Script (script_api.cpp, creative.cpp) ---
 
-// Runs the script's `update`; may restart.
-void run_script_update(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
+// Runs the script's `update`.
+StageState run_script_update(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 std::optional<uint32_t> find_entity(const CartRecord& record, std::string_view name);
 
 // --- Menus of a survivor run (run_menus.cpp) ---

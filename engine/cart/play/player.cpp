@@ -100,46 +100,47 @@ void fall(CartGame& game, float dt) {
     game.stomp_chain = 0;
 }
 
-// --- Acting: each says whether the press is used up ---
+// --- Acting: a press that can't be used yet stays in the buffer ---
 
-bool dash(CartGame& game, const Buttons&, Synth& synth) {
-    if (game.dash_cooldown > 0) return false;
+StageState dash(CartGame& game, const Buttons&, Synth& synth) {
+    if (game.dash_cooldown > 0) return StageState::GoesOn;
+    game.action_buffer = 0;
     game.dash_cooldown = 0.7F;
     game.dash_timer = 0.22F;
     synth.push_noise_burst(NoiseFilter::HighPass, 1800, 0.7F, 0.16F, 0.18F);
-    return true;
+    return StageState::GoesOn;
 }
 
-bool shoot(CartGame& game, const Buttons&, Synth& synth) {
+StageState shoot(CartGame& game, const Buttons&, Synth& synth) {
+    if (!in_run(game) && game.attack_cooldown > 0) return StageState::GoesOn;
+    game.action_buffer = 0;
     const float angle = std::atan2(game.move_dir[1], game.move_dir[0]);
-    if (!in_run(game)) {
-        if (game.attack_cooldown > 0) return false;
-        modes::fire_survivor_volley(game, synth, angle);
-        return true;
+    if (in_run(game)) {
+        if (roguelike::is_ability_ready(game.survivor_run)) return roguelike::use_hero_ability(game, synth);
+        return game.attack_cooldown > 0 ? StageState::GoesOn : roguelike::hero_attack(game, synth, angle);
     }
-    if (!roguelike::use_hero_ability(game, synth) && !(game.attack_cooldown > 0)) {
-        roguelike::hero_attack(game, synth, angle);
-    }
-    return true;
+    modes::fire_survivor_volley(game, synth, angle);
+    return StageState::GoesOn;
 }
 
-bool jump(CartGame& game, const Buttons&, Synth& synth) {
-    if (game.jump_height > 0) return false;
+StageState jump(CartGame& game, const Buttons&, Synth& synth) {
+    if (game.jump_height > 0) return StageState::GoesOn;
+    game.action_buffer = 0;
     game.jump_height = 0.01F;
     game.jump_speed = 8.5F;
     synth.push_tone(ToneWave::Square, 330, 660, 0.12F, 0.08F);
-    return true;
+    return StageState::GoesOn;
 }
 
-bool swing(CartGame& game, const Buttons& buttons, Synth& synth) {
-    if (game.swing_timer > 0) return false;
+StageState swing(CartGame& game, const Buttons& buttons, Synth& synth) {
+    if (game.swing_timer > 0) return StageState::GoesOn;
+    game.action_buffer = 0;
     game.swing_timer = 0.28F;
     synth.push_noise_burst(NoiseFilter::HighPass, 2200, 0.8F, 0.09F, 0.1F);
-    swing_hits(game, buttons, synth);
-    return true;
+    return swing_hits(game, buttons, synth);
 }
 
-using Act = bool (*)(CartGame&, const Buttons&, Synth&);
+using Act = StageState (*)(CartGame&, const Buttons&, Synth&);
 constexpr std::array<Act, 5> ACTIONS = {nullptr, dash, shoot, jump, swing}; // by PlayerAction
 
 // The first neighbour who has something to say.
@@ -153,7 +154,7 @@ const CartEntity* somebody_near(const CartGame& game) {
     return nullptr;
 }
 
-void act(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+StageState act(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     if (buttons.pressed(&HeldButtons::a)) {
         if (const CartEntity* entity = somebody_near(game)) {
             talk_to(game, *entity);
@@ -164,20 +165,18 @@ void act(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     }
     count_down(game.action_buffer, dt);
     const Act action = ACTIONS[static_cast<size_t>(game.record.player.action)];
-    if (!(game.action_buffer > 0) || action == nullptr) return;
-    const uint32_t restarts = game.restarts;
-    if (action(game, buttons, synth) && game.restarts == restarts) game.action_buffer = 0;
+    return game.action_buffer > 0 && action != nullptr ? action(game, buttons, synth) : StageState::GoesOn;
 }
 
 } // namespace
 
-void update_player(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
+StageState update_player(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
     count_down(game.hurt_timer, dt);
     count_down(game.attack_cooldown, dt);
     count_down(game.dash_cooldown, dt);
     walk(game, context, buttons.held, dt);
     fall(game, dt);
-    act(game, buttons, synth, dt);
+    return act(game, buttons, synth, dt);
 }
 
 } // namespace cart

@@ -26,38 +26,34 @@ bool hits_actor(const CartGame& game, const Bolt& bolt, const Actor& actor) {
     return length(Vec2{bolt.x - actor.x, bolt.z - actor.z}) < radius;
 }
 
-void hit_actor(CartGame& game, const Bolt& bolt, uint32_t actor, Synth& synth) {
-    if (game.record.wave_mode == WaveMode::none) {
-        defeat_actor(game, actor, synth);
-    } else if (game.record.wave_mode == WaveMode::arcade) {
-        modes::damage_enemy(game, actor, synth);
-    } else if (bolt.blast_radius > 0) {
-        roguelike::blast_at(game, static_cast<int32_t>(bolt.damage), synth, bolt.x, bolt.z, bolt.blast_radius);
-    } else {
-        roguelike::hit_enemy(game, actor, static_cast<int32_t>(bolt.damage), bolt.chain, bolt.split, synth);
-    }
+StageState hit_actor(CartGame& game, const Bolt& bolt, uint32_t actor, Synth& synth) {
+    const auto damage = static_cast<int32_t>(bolt.damage);
+    if (game.record.wave_mode == WaveMode::none) return defeat_actor(game, actor, synth);
+    if (game.record.wave_mode == WaveMode::arcade) return modes::damage_enemy(game, actor, synth);
+    if (bolt.blast_radius > 0) return roguelike::blast_at(game, damage, synth, bolt.x, bolt.z, bolt.blast_radius);
+    return roguelike::hit_enemy(game, actor, damage, bolt.chain, bolt.split, synth);
 }
 
 // Flies on through as many foes as the bolt can pierce.
-void pass_through_actors(CartGame& game, size_t index, Synth& synth) {
-    const StageWatch stage{game};
+StageState pass_through_actors(CartGame& game, size_t index, Synth& synth) {
     const size_t count = game.actors.size();
     for (uint32_t i = 0; i < count; ++i) {
         const Bolt bolt = game.projectiles[index]; // a hit can add bolts to the list
         if (!hits_actor(game, bolt, game.actors[i])) continue;
-        hit_actor(game, bolt, i, synth);
-        if (stage.restarted()) return;
+        const StageState state = hit_actor(game, bolt, i, synth);
+        if (state == StageState::Replaced) return state;
         Bolt& flying = game.projectiles[index];
         if (flying.pierce == 0 || flying.blast_radius > 0) {
             flying.life = 0;
-            return;
+            return state;
         }
         --flying.pierce;
-        if (stage.over()) return;
+        if (state != StageState::GoesOn) return state;
     }
+    return StageState::GoesOn;
 }
 
-void step_bolt(CartGame& game, size_t index, Synth& synth, float dt) {
+StageState step_bolt(CartGame& game, size_t index, Synth& synth, float dt) {
     Bolt& bolt = game.projectiles[index];
     bolt.x += bolt.vx * dt;
     bolt.z += bolt.vz * dt;
@@ -68,24 +64,25 @@ void step_bolt(CartGame& game, size_t index, Synth& synth, float dt) {
     if (stopped) {
         const Bolt last = bolt;
         bolt.life = 0;
-        if (last.hostile || !(last.blast_radius > 0)) return;
-        roguelike::blast_at(game, static_cast<int32_t>(last.damage), synth, last.x, last.z, last.blast_radius);
-    } else if (!bolt.hostile) {
-        pass_through_actors(game, index, synth);
-    } else if (hits_player(game, bolt)) {
-        bolt.life = 0;
-        hurt_player(game, 1, synth, bolt.x, bolt.z);
+        if (last.hostile || !(last.blast_radius > 0)) return StageState::GoesOn;
+        return roguelike::blast_at(game, static_cast<int32_t>(last.damage), synth, last.x, last.z, last.blast_radius);
     }
+    if (!bolt.hostile) return pass_through_actors(game, index, synth);
+    if (!hits_player(game, bolt)) return StageState::GoesOn;
+    bolt.life = 0;
+    return hurt_player(game, 1, synth, bolt.x, bolt.z);
 }
 
 } // namespace
 
-void update_projectiles(CartGame& game, Synth& synth, float dt) {
-    const StageWatch stage{game};
+StageState update_projectiles(CartGame& game, Synth& synth, float dt) {
+    StageState state = StageState::GoesOn;
     const size_t count = game.projectiles.size(); // shards born in this pass fly from the next one on
-    for (size_t i = 0; i < count && !stage.over(); ++i) step_bolt(game, i, synth, dt);
-    if (stage.restarted()) return;
-    std::erase_if(game.projectiles, [](const Bolt& bolt) { return !(bolt.life > 0); });
+    for (size_t i = 0; i < count && state == StageState::GoesOn; ++i) state = step_bolt(game, i, synth, dt);
+    if (state != StageState::Replaced) {
+        std::erase_if(game.projectiles, [](const Bolt& bolt) { return !(bolt.life > 0); });
+    }
+    return state;
 }
 
 } // namespace cart

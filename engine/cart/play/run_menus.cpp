@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <tuple>
 
 namespace cart {
 
@@ -164,20 +165,19 @@ void take_card(CartGame& game, Synth& synth) {
     push_popup(game, text::format("{}!", card.name), RARITY_COLOURS[static_cast<size_t>(card.rarity)], game.player_x,
                game.player_z, game.player_y + 2.3F);
     roguelike::announce_synergies(game, synth);
-    roguelike::begin_next_wave(game, synth);
 }
 
 void card_draft(CartGame& game, const Buttons& buttons, Synth& synth) {
     RogueRun& run = game.survivor_run;
-    if (run.card_offer.empty()) {
-        roguelike::begin_next_wave(game, synth);
-        return;
+    if (!run.card_offer.empty()) {
+        turn(run.offer_cursor, static_cast<uint32_t>(run.card_offer.size()),
+             buttons.pressed(&HeldButtons::left) || buttons.pressed(&HeldButtons::up),
+             buttons.pressed(&HeldButtons::right) || buttons.pressed(&HeldButtons::down));
+        if (any_direction(buttons)) move_sound(synth);
+        if (!buttons.pressed(&HeldButtons::a)) return;
+        take_card(game, synth);
     }
-    turn(run.offer_cursor, static_cast<uint32_t>(run.card_offer.size()),
-         buttons.pressed(&HeldButtons::left) || buttons.pressed(&HeldButtons::up),
-         buttons.pressed(&HeldButtons::right) || buttons.pressed(&HeldButtons::down));
-    if (any_direction(buttons)) move_sound(synth);
-    if (buttons.pressed(&HeldButtons::a)) take_card(game, synth);
+    std::ignore = roguelike::begin_next_wave(game, synth); // the last of this frame
 }
 
 void apply_upgrade(CartGame& game, std::string_view id) {

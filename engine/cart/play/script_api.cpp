@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <tuple>
 
 namespace script_api {
 
@@ -149,7 +150,7 @@ Answer win(Host& host, const Args& args) {
     if (game.phase != CartPhase::Play) return NOTHING;
     if (args.count() > 0) game.message = args.text(1, MESSAGE_CHARS);
     if (host.synth != nullptr) {
-        cart::advance_stage(game, *host.synth);
+        std::ignore = cart::advance_stage(game, *host.synth); // run_script_update looks at the end of the call
     } else {
         game.phase = CartPhase::Won;
     }
@@ -169,7 +170,7 @@ Answer lose(Host& host, const Args& args) {
 
 Answer hurt(Host& host, const Args&) {
     CartGame& game = host.game;
-    if (host.synth != nullptr) cart::hurt_player(game, 1, *host.synth, game.player_x, game.player_z);
+    if (host.synth != nullptr) std::ignore = cart::hurt_player(game, 1, *host.synth, game.player_x, game.player_z);
     return NOTHING;
 }
 

@@ -124,28 +124,26 @@ bool update_say_box(CartGame& game, const Buttons& buttons, float dt) {
 // --- Play ---
 
 void update_battle(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
-    const uint32_t restarts = game.restarts;
-    tactics::update(game, buttons, synth, dt);
-    if (game.restarts != restarts || !game.stack_cart) return;
+    if (tactics::update(game, buttons, synth, dt) == StageState::Replaced || !game.stack_cart) return;
     const auto [x, z] = tactics::focus_point(game);
     game.stack_cart->update_orbit(game.record, game.score, game.defeated, dt, x, z, buttons, synth);
 }
 
-// Runs the arcade mode; true when it is the whole frame.
-bool update_mode(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
+// Cricket and the courier have the frame for themselves.
+bool is_whole_frame(CartMode mode) { return mode == CartMode::cricket || mode == CartMode::boat; }
+
+StageState update_mode(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
+    if (is_whole_frame(game.record.mode)) game.play_time += dt;
     switch (game.record.mode) {
-    case CartMode::plain: modes::update_interiors(game, synth, dt); return false;
-    case CartMode::heist: modes::update_stealth_heist(game, buttons, synth, dt); return false;
-    case CartMode::cricket:
-        game.play_time += dt;
-        modes::update_cricket(game, buttons, synth, dt);
-        return true;
+    case CartMode::plain: return modes::update_interiors(game, synth, dt);
+    case CartMode::heist: return modes::update_stealth_heist(game, buttons, synth, dt);
+    case CartMode::cricket: return modes::update_cricket(game, buttons, synth, dt);
     case CartMode::boat: break;
     }
-    game.play_time += dt;
-    modes::update_boat_delivery(game, buttons, synth, dt, context.yaw_cos, context.yaw_sin);
-    if (game.courier_state.boat_on_foot) modes::update_interiors(game, synth, dt);
-    return true;
+    const StageState state =
+        modes::update_boat_delivery(game, buttons, synth, dt, context.yaw_cos, context.yaw_sin);
+    const bool at_door = state == StageState::GoesOn && game.courier_state.boat_on_foot;
+    return at_door ? modes::update_interiors(game, synth, dt) : state;
 }
 
 void update_engine_controls(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
@@ -165,42 +163,32 @@ void update_engine_controls(CartGame& game, const Buttons& buttons, Synth& synth
 
 // The world of a real-time cart, from its mode to its goal. Every step can end the stage, and with it the frame.
 void update_world(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
-    const uint32_t restarts = game.restarts;
-    const auto over = [&] { return game.restarts != restarts || game.phase != CartPhase::Play; };
-
-    if (update_mode(game, context, buttons, synth, dt) || game.rebake || over()) return;
-    if (game.record.wave_mode != WaveMode::none) modes::update_wave_mode(game, synth, dt);
-    if (over()) return;
+    const bool whole_frame = is_whole_frame(game.record.mode);
+    if (update_mode(game, context, buttons, synth, dt) != StageState::GoesOn || whole_frame) return;
+    if (modes::update_wave_mode(game, synth, dt) != StageState::GoesOn) return;
 
     game.play_time += dt;
-    cart::run_rule_triggers(game, synth, dt);
-    if (over()) return;
-    cart::update_player(game, context, buttons, synth, dt);
-    if (over()) return;
-    cart::update_projectiles(game, synth, dt);
-    if (over()) return;
+    if (cart::run_rule_triggers(game, synth, dt) != StageState::GoesOn) return;
+    if (cart::update_player(game, context, buttons, synth, dt) != StageState::GoesOn) return;
+    if (cart::update_projectiles(game, synth, dt) != StageState::GoesOn) return;
     if (game.record.is_sky_orchard()) {
         if (!game.nav_grids) game.nav_grids = std::make_unique<OrchardNav>();
         sky_orchard::build_nav_grids(*game.nav_grids, game.player_x, game.player_z);
     }
-    cart::update_actors(game, buttons, synth, dt);
-    if (over()) return;
-    cart::check_goal(game, synth);
-    if (game.restarts == restarts) update_engine_controls(game, buttons, synth, dt);
+    if (cart::update_actors(game, buttons, synth, dt) != StageState::GoesOn) return;
+    if (cart::check_goal(game, synth) != StageState::Replaced) update_engine_controls(game, buttons, synth, dt);
 }
 
 void update_play(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
     if (game.record.wave_mode == WaveMode::survivor && cart::build_menu_frame(game, buttons, synth)) return;
     if (update_say_box(game, buttons, dt)) return;
 
-    const uint32_t restarts = game.restarts;
-    cart::run_script_update(game, buttons, synth, dt);
+    const StageState state = cart::run_script_update(game, buttons, synth, dt);
     if (game.record.custom) {
         game.play_time += dt;
+    } else if (state != StageState::GoesOn) {
         return;
-    }
-    if (game.restarts != restarts || game.phase != CartPhase::Play) return;
-    if (game.tactics) {
+    } else if (game.tactics) {
         update_battle(game, buttons, synth, dt);
     } else {
         update_world(game, context, buttons, synth, dt);
@@ -235,27 +223,28 @@ void CartGame::update(RenderContext& context, const Buttons& buttons, Synth& syn
 
 namespace cart {
 
-void run_script_update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+StageState run_script_update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     game.ui_list.clear();
     game.voxel_cues.clear();
-    if (!game.script || game.interior_state.inside_room) return;
+    if (!game.script || game.interior_state.inside_room) return StageState::GoesOn;
     game.ui_budget = 0;
     game.tone_count = 0;
     game.grid_searches = 0;
 
-    const uint32_t restarts = game.restarts;
+    const StageWatch stage{game};
     std::unique_ptr<ScriptProgram> program = std::move(game.script);
     program->step_limit = SCRIPT_STEPS;
     CartScriptHost host(game, &buttons, &synth);
     const std::array<ScriptValue, 1> arguments = {ScriptValue(static_cast<double>(dt))};
     const Result<ScriptValue> done = script::call_function(*program, "update", arguments, host);
     // A stage that the call started has a script of its own, or none.
-    if (game.restarts != restarts) return;
+    if (stage.state() == StageState::Replaced) return StageState::Replaced;
     if (done) {
         game.script = std::move(program);
     } else {
         game.set_script_error(done.error());
     }
+    return stage.state();
 }
 
 } // namespace cart

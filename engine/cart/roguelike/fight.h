@@ -6,6 +6,7 @@
 #include "engine/cart/stage/stage.h"
 
 #include <cmath>
+#include <tuple>
 
 namespace roguelike {
 
@@ -15,17 +16,23 @@ inline bool is_live_foe(const CartGame& game, const Actor& actor) {
     return actor.alive && !(actor.appear_timer > 0) && game.record.entities[actor.entity].role == EntityRole::foe;
 }
 
-// Calls `visit` with the index of each live foe within the radius. False when a visit ended the stage.
-template <class Visit> bool visit_foes(const CartGame& game, Vec2 centre, float radius, Visit visit) {
-    const cart::StageWatch stage{game};
+// Calls `strike` with the index of each live foe within the radius, until one of the strikes ends the stage.
+template <class Strike> StageState strike_foes(const CartGame& game, Vec2 centre, float radius, Strike strike) {
     const size_t count = game.actors.size();
     for (uint32_t i = 0; i < count; ++i) {
         const Actor& actor = game.actors[i];
         if (!is_live_foe(game, actor) || !(length(Vec2{actor.x, actor.z} - centre) <= radius)) continue;
-        visit(i);
-        if (stage.over()) return false;
+        if (const StageState state = strike(i); state != StageState::GoesOn) return state;
     }
-    return true;
+    return StageState::GoesOn;
+}
+
+// The same for what cannot end the stage.
+template <class Visit> void visit_foes(const CartGame& game, Vec2 centre, float radius, Visit visit) {
+    std::ignore = strike_foes(game, centre, radius, [&](uint32_t foe) {
+        visit(foe);
+        return StageState::GoesOn;
+    });
 }
 
 // As far as the ground lets it; from closer than `nearest` the push is weaker (hits.cpp).

@@ -11,8 +11,6 @@
 #include <limits>
 #include <optional>
 
-using cart::StageWatch;
-
 namespace roguelike {
 
 namespace {
@@ -74,7 +72,7 @@ void shoot_fan(CartGame& game, const RogueHero& hero, const Attack& attack, Synt
     }
 }
 
-void sweep(CartGame& game, const Attack& attack, Synth& synth) {
+StageState sweep(CartGame& game, const Attack& attack, Synth& synth) {
     const RogueRun& run = game.survivor_run;
     const bool twin = run.card_stacks[DUAL] > 0;
     const float half_arc = attack.third ? math::PI : std::fmin(1.35F + 0.34F * copies(run, REACH), 2.75F);
@@ -90,21 +88,24 @@ void sweep(CartGame& game, const Attack& attack, Synth& synth) {
 
     const int32_t damage = attack.damage + num::round_to_i32(copies(run, DUAL) * level_factor(run, DUAL));
     bool struck = false;
-    const bool goes_on = visit_foes(game, player, EVERYWHERE, [&](uint32_t foe) {
+    const StageState state = strike_foes(game, player, EVERYWHERE, [&](uint32_t foe) {
         const Actor& actor = game.actors[foe];
         const Vec2 way = Vec2{actor.x, actor.z} - player;
         const float distance = length(way);
-        if (distance > reach + (actor.big ? 1.95F : 1.0F) * game.record.entities[actor.entity].size) return;
+        if (distance > reach + (actor.big ? 1.95F : 1.0F) * game.record.entities[actor.entity].size) {
+            return StageState::GoesOn;
+        }
         const float aside = std::fabs(wrap_angle(std::atan2(way.y, way.x) - attack.angle));
-        if (!twin && !attack.third && !(distance < 1.3F) && !(aside <= half_arc)) return;
+        if (!twin && !attack.third && !(distance < 1.3F) && !(aside <= half_arc)) return StageState::GoesOn;
         struck = true;
-        hit_enemy(game, foe, damage, 0, false, synth);
+        return hit_enemy(game, foe, damage, 0, false, synth);
     });
-    if (!goes_on) return;
+    if (state != StageState::GoesOn) return state;
     cart::spawn_particles(game, colour::pixel(255, 224, 128), attack.third ? 14 : 7,
                           player.x + 0.65F * reach * std::cos(attack.angle),
                           player.y + 0.65F * reach * std::sin(attack.angle), game.player_y + 1);
     synth.sfx_slash(struck);
+    return StageState::GoesOn;
 }
 
 // --- Abilities ---
@@ -127,7 +128,7 @@ std::optional<Vec2> nearest_foe(const CartGame& game) {
     return nearest;
 }
 
-void roll(CartGame& game, Vec2 way, Synth& synth) {
+StageState roll(CartGame& game, Vec2 way, Synth& synth) {
     start_ability(game, 0.42F, 0.46F);
     const RogueRun& run = game.survivor_run;
     const Vec2 player = player_spot(game);
@@ -142,9 +143,10 @@ void roll(CartGame& game, Vec2 way, Synth& synth) {
     for (const float offset : {-0.22F, 0.0F, 0.22F}) launch(game, player, aim + offset, 0.6F, 14, bolt);
     cart::spawn_particles(game, colour::pixel(224, 214, 194), 8, player.x, player.y, game.player_y + 0.35F);
     synth.pluck(196, 0.3F, 0.985F);
+    return StageState::GoesOn;
 }
 
-void charge(CartGame& game, Vec2 way, Synth& synth) {
+StageState charge(CartGame& game, Vec2 way, Synth& synth) {
     start_ability(game, 0.34F, 0.42F);
     synth.push_tone(ToneWave::Saw, 150, 70, 0.2F, 0.1F);
     synth.push_noise_burst(NoiseFilter::LowPass, 700, 0.8F, 0.2F, 0.18F);
@@ -152,12 +154,13 @@ void charge(CartGame& game, Vec2 way, Synth& synth) {
     const Vec2 player = player_spot(game);
     add_ring(game, player + way * 1.4F, 2.9F, 0.28F, {255, 206, 86});
     const auto strength = static_cast<int32_t>(hero_row(run.hero).damage + run.card_stacks[EDGE]);
-    const StageWatch stage{game};
-    const bool goes_on = visit_foes(game, player + way * 1.2F, 3.1F, [&](uint32_t foe) {
-        hit_enemy(game, foe, std::max(2 * strength, 4), 0, false, synth);
-        if (!stage.over() && game.actors[foe].alive) push_from_player(game, foe, 1.8F, 0.2F);
+    const StageState state = strike_foes(game, player + way * 1.2F, 3.1F, [&](uint32_t foe) {
+        const StageState hit = hit_enemy(game, foe, std::max(2 * strength, 4), 0, false, synth);
+        if (hit == StageState::GoesOn && game.actors[foe].alive) push_from_player(game, foe, 1.8F, 0.2F);
+        return hit;
     });
-    if (goes_on) cart::shake_screen(game, 0.12F, 1.4F);
+    if (state == StageState::GoesOn) cart::shake_screen(game, 0.12F, 1.4F);
+    return state;
 }
 
 // The orchard's terraces stop a blink; anywhere else it passes walls, to the farthest free point.
@@ -183,7 +186,7 @@ Vec2 blink_target(const CartGame& game, Vec2 way) {
     return target;
 }
 
-void blink(CartGame& game, Vec2 way, Synth& synth) {
+StageState blink(CartGame& game, Vec2 way, Synth& synth) {
     start_ability(game, 0.28F, 0.38F);
     synth.push_tone(ToneWave::Sine, 520, 1560, 0.16F, 0.1F);
     synth.push_noise_burst(NoiseFilter::HighPass, 2600, 0.8F, 0.08F, 0.14F);
@@ -195,24 +198,26 @@ void blink(CartGame& game, Vec2 way, Synth& synth) {
     game.survivor_run.arcs.push_back({start.x, start.y, target.x, target.y, colour::pixel(118, 234, 255), 0.3F});
     add_ring(game, start, 3.1F, 0.3F, {116, 232, 255});
     const int32_t damage = game.survivor_run.card_stacks[EDGE] + 2;
-    const bool goes_on = visit_foes(game, start, 3.3F, [&](uint32_t foe) {
+    const StageState state = strike_foes(game, start, 3.3F, [&](uint32_t foe) {
         game.actors[foe].slow_timer = std::fmax(game.actors[foe].slow_timer, 2.6F);
-        hit_enemy(game, foe, damage, 2, false, synth);
+        return hit_enemy(game, foe, damage, 2, false, synth);
     });
-    if (!goes_on) return;
+    if (state != StageState::GoesOn) return state;
     cart::spawn_particles(game, colour::pixel(136, 240, 255), 14, target.x, target.y, game.player_y + 1.1F);
+    return StageState::GoesOn;
 }
 
-void keg_hop(CartGame& game, Vec2 way, Synth& synth) {
+StageState keg_hop(CartGame& game, Vec2 way, Synth& synth) {
     start_ability(game, 0.44F, 0.46F);
     game.survivor_run.kegs.push_back({game.player_x, game.player_z});
     game.survivor_run.ability_dir = {-way.x, -way.y};
     cart::spawn_particles(game, colour::pixel(255, 168, 56), 12, game.player_x, game.player_z, game.player_y + 0.45F);
     synth.push_tone(ToneWave::Triangle, 180, 320, 0.14F, 0.1F);
     synth.push_noise_burst(NoiseFilter::BandPass, 1200, 0.8F, 0.1F, 0.12F);
+    return StageState::GoesOn;
 }
 
-using UseAbility = void (*)(CartGame&, Vec2, Synth&);
+using UseAbility = StageState (*)(CartGame&, Vec2, Synth&);
 constexpr std::array<UseAbility, HEROES.size()> ABILITIES = {roll, charge, blink, keg_hop};
 
 } // namespace
@@ -227,7 +232,7 @@ void apply_hero(CartGame& game) {
     player.lives = game.lives = hero.max_hearts;
 }
 
-void hero_attack(CartGame& game, Synth& synth, float angle) {
+StageState hero_attack(CartGame& game, Synth& synth, float angle) {
     RogueRun& run = game.survivor_run;
     const RogueHero& hero = hero_row(run.hero);
     ++run.attack_count;
@@ -239,24 +244,23 @@ void hero_attack(CartGame& game, Synth& synth, float angle) {
     const bool third = has_synergy(run, Synergy::ThirdAttack) && run.attack_count % 3 == 0;
     const int32_t edge = num::round_to_i32(copies(run, EDGE) * level_factor(run, EDGE));
     const int32_t damage = std::max(static_cast<int32_t>(hero.damage) + edge, 1) + (third ? 1 : 0);
-    if (hero.ability == HeroAbility::Charge) {
-        sweep(game, {angle, damage, third}, synth);
-    } else {
-        shoot_fan(game, hero, {angle, damage, third}, synth);
-    }
+    if (hero.ability == HeroAbility::Charge) return sweep(game, {angle, damage, third}, synth);
+    shoot_fan(game, hero, {angle, damage, third}, synth);
+    return StageState::GoesOn;
 }
 
-bool use_hero_ability(CartGame& game, Synth& synth) {
+bool is_ability_ready(const RogueRun& run) { return !(run.ability_cooldown_left > 0) && !(run.ability_time > 0); }
+
+StageState use_hero_ability(CartGame& game, Synth& synth) {
     RogueRun& run = game.survivor_run;
-    if (run.ability_cooldown_left > 0 || run.ability_time > 0) return false;
+    if (!is_ability_ready(run)) return StageState::GoesOn;
     const RogueHero& hero = hero_row(run.hero);
     const Vec2 input{game.move_dir[0], game.move_dir[1]};
     const float size = length(input);
     const Vec2 way = size > 0.05F ? input * (1 / size) : Vec2{1, 0};
     run.ability_dir = {way.x, way.y};
     run.ability_cooldown_left = hero.ability_cooldown;
-    ABILITIES[static_cast<size_t>(hero.ability)](game, way, synth);
-    return true;
+    return ABILITIES[static_cast<size_t>(hero.ability)](game, way, synth);
 }
 
 } // namespace roguelike

@@ -8,8 +8,6 @@
 #include <cmath>
 #include <optional>
 
-using cart::StageWatch;
-
 namespace roguelike {
 
 namespace {
@@ -64,9 +62,8 @@ std::optional<uint32_t> nearest_unstruck(const CartGame& game, Vec2 from, const 
     return nearest;
 }
 
-// Lightning leaps from foe to foe. False when it ended the stage.
-bool chain_lightning(CartGame& game, uint32_t first, int32_t damage, uint32_t jumps, Synth& synth) {
-    const StageWatch stage{game};
+// Lightning leaps from foe to foe.
+StageState chain_lightning(CartGame& game, uint32_t first, int32_t damage, uint32_t jumps, Synth& synth) {
     const bool inferno = has_synergy(game.survivor_run, Synergy::InfernoBrand);
     const uint32_t colour = inferno && game.survivor_run.card_stacks[CINDER] > 0 ? colour::pixel(255, 146, 56)
                                                                                  : colour::pixel(118, 236, 255);
@@ -74,18 +71,18 @@ bool chain_lightning(CartGame& game, uint32_t first, int32_t damage, uint32_t ju
     Vec2 from = spot_of(game.actors[first]);
     for (; jumps > 0; --jumps) {
         const std::optional<uint32_t> next = nearest_unstruck(game, from, struck);
-        if (!next) return true;
+        if (!next) break;
         struck.push_back(*next);
         Actor& actor = game.actors[*next];
         const Vec2 to = spot_of(actor);
         game.survivor_run.arcs.push_back({from.x, from.y, to.x, to.y, colour});
         cart::spawn_particles(game, colour, 6, to.x, to.y, actor.y + 0.9F);
         if (inferno) actor.burn_time = 3.2F;
-        damage_actor(game, *next, std::max(damage / 2, 1), synth);
-        if (stage.over()) return false;
+        const StageState state = damage_actor(game, *next, std::max(damage / 2, 1), synth);
+        if (state != StageState::GoesOn) return state;
         from = to;
     }
-    return true;
+    return StageState::GoesOn;
 }
 
 void spread_fire(CartGame& game, uint32_t from) {
@@ -159,37 +156,35 @@ void drop_coins(CartGame& game, Vec2 at, const CoinDrop& drop) {
     }
 }
 
-// False when it ended the stage.
-bool explode(CartGame& game, const Kill& kill, Synth& synth) {
+StageState explode(CartGame& game, const Kill& kill, Synth& synth) {
     const RogueRun& run = game.survivor_run;
     const int32_t kegs = run.card_stacks[KEG];
-    if (kegs == 0) return true;
+    if (kegs == 0) return StageState::GoesOn;
     const float radius = static_cast<float>(kegs) * 0.48F * level_factor(run, KEG) + 2.4F;
     add_ring(game, {kill.x, kill.z}, radius, 0.28F, {252, 112, 54});
     cart::spawn_particles(game, colour::pixel(252, 112, 54), 14, kill.x, kill.z, kill.height + 0.8F);
     synth.sfx_boom();
-    return visit_foes(game, {kill.x, kill.z}, radius,
-                      [&](uint32_t foe) { damage_actor(game, foe, std::min(kegs, 5) + 2, synth); });
+    return strike_foes(game, {kill.x, kill.z}, radius,
+                       [&](uint32_t foe) { return damage_actor(game, foe, std::min(kegs, 5) + 2, synth); });
 }
 
-// False when it ended the stage.
-bool shatter(CartGame& game, const Kill& kill, Synth& synth) {
-    if (!kill.chilled || !has_synergy(game.survivor_run, Synergy::Shatterstorm)) return true;
+StageState shatter(CartGame& game, const Kill& kill, Synth& synth) {
+    if (!kill.chilled || !has_synergy(game.survivor_run, Synergy::Shatterstorm)) return StageState::GoesOn;
     const Vec2 at{kill.x, kill.z};
     if (is_melee(game)) {
         add_ring(game, at, 3.2F, 0.28F, {118, 224, 255});
-        return visit_foes(game, at, 3.2F, [&](uint32_t foe) {
+        return strike_foes(game, at, 3.2F, [&](uint32_t foe) {
             game.actors[foe].slow_timer = 2.5F;
-            damage_actor(game, foe, 3, synth);
+            return damage_actor(game, foe, 3, synth);
         });
     }
-    if (game.projectiles.size() > SHATTER_LIMIT) return true;
+    if (game.projectiles.size() > SHATTER_LIMIT) return StageState::GoesOn;
     const float first = std::atan2(0.1363F, 0.3224F);
     for (int i = 0; i < 4; ++i) {
         launch(game, at, first + static_cast<float>(i) * math::PI / 2, 0.35F, 10.5F,
                {.life = 0.65F, .damage = 2, .pierce = 1, .style = 1});
     }
-    return true;
+    return StageState::GoesOn;
 }
 
 void fill_chalice(CartGame& game, bool crit, Synth& synth) {
@@ -206,6 +201,12 @@ void fill_chalice(CartGame& game, bool crit, Synth& synth) {
     synth.sfx_ui_click(true);
 }
 
+// The foe must be alive.
+StageState damage_and_reward(CartGame& game, uint32_t foe, int32_t damage, const Kill& kill, Synth& synth) {
+    const StageState state = damage_actor(game, foe, damage, synth);
+    return state == StageState::GoesOn && !game.actors[foe].alive ? kill_rewards(game, kill, synth) : state;
+}
+
 } // namespace
 
 void push_from_player(CartGame& game, uint32_t index, float distance, float nearest) {
@@ -219,24 +220,21 @@ void push_from_player(CartGame& game, uint32_t index, float distance, float near
     actor.z = moved.z;
 }
 
-bool damage_actor(CartGame& game, uint32_t index, int32_t damage, Synth& synth) {
+StageState damage_actor(CartGame& game, uint32_t index, int32_t damage, Synth& synth) {
     Actor& actor = game.actors[index];
-    if (!actor.alive) return false;
-    if (damage >= actor.hit_points) {
-        cart::defeat_actor(game, index, synth);
-        return true;
-    }
+    if (!actor.alive) return StageState::GoesOn;
+    if (damage >= actor.hit_points) return cart::defeat_actor(game, index, synth);
     actor.telegraph_timer = 0.2F;
     actor.hit_points -= damage;
     const float push = 0.45F + 0.14F * static_cast<float>(game.survivor_run.card_stacks[EDGE]);
     push_from_player(game, index, actor.big ? push * 0.18F : push);
     cart::spawn_particles(game, SPARKS, 4, actor.x, actor.z, actor.y + 0.65F);
     synth.sfx_hit(damage > 2);
-    return false;
+    return StageState::GoesOn;
 }
 
-void hit_enemy(CartGame& game, uint32_t index, int32_t damage, uint8_t jumps, bool split, Synth& synth) {
-    if (!game.actors[index].alive) return;
+StageState hit_enemy(CartGame& game, uint32_t index, int32_t damage, uint8_t jumps, bool split, Synth& synth) {
+    if (!game.actors[index].alive) return StageState::GoesOn;
     damage = std::max(damage, 1);
     const bool crit = roll_critical(game, game.actors[index], damage);
     chill_and_burn(game.survivor_run, game.actors[index]);
@@ -245,46 +243,45 @@ void hit_enemy(CartGame& game, uint32_t index, int32_t damage, uint8_t jumps, bo
     const bool ablaze = has_synergy(game.survivor_run, Synergy::InfernoBrand) && game.actors[index].burn_time > 0;
     const uint32_t leaps = jumps + (ablaze && !melee ? 1U : 0U);
     if (leaps > 0) {
-        if (!chain_lightning(game, index, damage, leaps, synth)) return;
+        const StageState state = chain_lightning(game, index, damage, leaps, synth);
+        if (state != StageState::GoesOn) return state;
     } else if (ablaze) {
         spread_fire(game, index);
     }
     const Kill kill = kill_of(game.actors[index], crit);
     if (split && !melee && game.projectiles.size() < SPLIT_LIMIT) split_bolt(game, {kill.x, kill.z}, damage);
 
-    const StageWatch stage{game};
-    if (damage_actor(game, index, damage, synth) && !stage.over()) kill_rewards(game, kill, synth);
+    return damage_and_reward(game, index, damage, kill, synth);
 }
 
-void blast_at(CartGame& game, int32_t damage, Synth& synth, float x, float z, float radius) {
+StageState blast_at(CartGame& game, int32_t damage, Synth& synth, float x, float z, float radius) {
     add_ring(game, {x, z}, radius, 0.3F, {255, 148, 52});
     cart::spawn_particles(game, colour::pixel(255, 138, 54), 18, x, z, cart::ground_height(game, x, z) + 0.7F);
     shake(game, 0.1F, 1.2F, 0.04F);
     synth.sfx_boom();
-    const StageWatch stage{game};
-    visit_foes(game, {x, z}, radius, [&](uint32_t foe) {
-        const Kill kill = kill_of(game.actors[foe], false);
-        if (damage_actor(game, foe, damage, synth) && !stage.over()) kill_rewards(game, kill, synth);
+    return strike_foes(game, {x, z}, radius, [&](uint32_t foe) {
+        return damage_and_reward(game, foe, damage, kill_of(game.actors[foe], false), synth);
     });
 }
 
-void kill_rewards(CartGame& game, const Kill& kill, Synth& synth) {
+StageState kill_rewards(CartGame& game, const Kill& kill, Synth& synth) {
     celebrate(game, kill);
     drop_coins(game, {kill.x, kill.z}, roll_coins(game, kill));
-    if (explode(game, kill, synth) && shatter(game, kill, synth)) fill_chalice(game, kill.crit, synth);
+    StageState state = explode(game, kill, synth);
+    if (state == StageState::GoesOn) state = shatter(game, kill, synth);
+    if (state == StageState::GoesOn) fill_chalice(game, kill.crit, synth);
+    return state;
 }
 
 } // namespace roguelike
 
-void modes::damage_enemy(CartGame& game, uint32_t index, Synth& synth) {
+StageState modes::damage_enemy(CartGame& game, uint32_t index, Synth& synth) {
     Actor& actor = game.actors[index];
-    if (actor.hit_points < 2) {
-        cart::defeat_actor(game, index, synth);
-        return;
-    }
+    if (actor.hit_points < 2) return cart::defeat_actor(game, index, synth);
     actor.telegraph_timer = 0.22F;
     --actor.hit_points;
     roguelike::push_from_player(game, index, 0.55F);
     cart::spawn_particles(game, roguelike::SPARKS, 5, actor.x, actor.z, actor.y + 0.7F);
     synth.sfx_hit(false);
+    return StageState::GoesOn;
 }

@@ -1,10 +1,8 @@
 // The survivor run: a hero with attacks and an ability, upgrade cards and their synergies, acts with bosses, and the
 // camp where coins buy heroes and cards between runs.
-//
-// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
 #pragma once
 
-#include "engine/cart/cart_game.h"
+#include "engine/cart/stage/stage.h"
 
 #include <cstdint>
 #include <string>
@@ -14,9 +12,10 @@ namespace roguelike {
 
 // --- Heroes (heroes.cpp) ---
 void apply_hero(CartGame& game);
-void hero_attack(CartGame& game, Synth& synth, float angle); // may restart
-// False while it cools down or runs.
-bool use_hero_ability(CartGame& game, Synth& synth); // may restart
+StageState hero_attack(CartGame& game, Synth& synth, float angle);
+// Not while it cools down or runs.
+bool is_ability_ready(const RogueRun& run);
+StageState use_hero_ability(CartGame& game, Synth& synth);
 
 // --- Hits and rewards (hits.cpp) ---
 struct Kill {
@@ -28,10 +27,11 @@ struct Kill {
     float height = 0;
     bool crit = false;
 };
-bool damage_actor(CartGame& game, uint32_t actor, int32_t damage, Synth& synth); // true when killed; may restart
-void hit_enemy(CartGame& game, uint32_t actor, int32_t damage, uint8_t jumps, bool split, Synth& synth); // may restart
-void blast_at(CartGame& game, int32_t damage, Synth& synth, float x, float z, float radius);             // may restart
-void kill_rewards(CartGame& game, const Kill& kill, Synth& synth); // may restart
+// While the stage goes on, a foe that it killed is no longer alive.
+StageState damage_actor(CartGame& game, uint32_t actor, int32_t damage, Synth& synth);
+StageState hit_enemy(CartGame& game, uint32_t actor, int32_t damage, uint8_t jumps, bool split, Synth& synth);
+StageState blast_at(CartGame& game, int32_t damage, Synth& synth, float x, float z, float radius);
+StageState kill_rewards(CartGame& game, const Kill& kill, Synth& synth);
 
 // --- Cards (cards.cpp) ---
 void offer_cards(CartGame& game);
@@ -40,7 +40,8 @@ std::vector<uint32_t> owned_cards(const RogueRun& run);
 std::vector<uint32_t> armory_cards(const RogueRun& run);
 
 // --- Run and progress (run.cpp) ---
-void begin_next_wave(CartGame& game, Synth& synth); // may restart, or enter the next act
+// After the last wave of an act the next one begins, or the game is won.
+StageState begin_next_wave(CartGame& game, Synth& synth);
 // The hero comes into the stage that the record now is, with a heart more; what lay on the old field stays there.
 void enter_stage(CartGame& game);
 std::string act_title(const CartGame& game);

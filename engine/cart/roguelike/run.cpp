@@ -29,11 +29,11 @@ bool is_last_act(const CartGame& game) { return game.stage + 1 >= game.stages.si
 
 // --- Endings ---
 
-void end_truly(CartGame& game, Synth& synth) {
+StageState end_truly(CartGame& game, Synth& synth) {
     game.survivor_run.true_ending_reached = true;
     game.survivor_run.meta.true_ending = true;
     save_meta_progress(game);
-    cart::advance_stage(game, synth);
+    return cart::advance_stage(game, synth);
 }
 
 // On the stage of the last act.
@@ -53,17 +53,15 @@ void open_final_seal(CartGame& game, Synth& synth) {
     synth.sfx_jingle(true);
 }
 
-void conquer_last_act(CartGame& game, Synth& synth) {
+StageState conquer_last_act(CartGame& game, Synth& synth) {
     RogueRun& run = game.survivor_run;
     const auto flame = static_cast<uint8_t>(1U << run.hero % 8);
     run.new_flame = (run.meta.flames & flame) == 0;
     run.meta.flames |= flame;
     save_meta_progress(game);
-    if (std::popcount(run.meta.flames & 0xFU) < FLAMES_NEEDED) {
-        cart::advance_stage(game, synth);
-    } else {
-        open_final_seal(game, synth);
-    }
+    if (std::popcount(run.meta.flames & 0xFU) < FLAMES_NEEDED) return cart::advance_stage(game, synth);
+    open_final_seal(game, synth);
+    return StageState::GoesOn;
 }
 
 // --- The next act ---
@@ -110,7 +108,7 @@ std::string wave_banner(const CartGame& game) {
 
 } // namespace
 
-void begin_next_wave(CartGame& game, Synth& synth) {
+StageState begin_next_wave(CartGame& game, Synth& synth) {
     game.wave_state.boss_spawned = false;
     game.wave_state.boss_enraged = false;
     game.wave_state.boss_timer = 2;
@@ -128,7 +126,9 @@ void begin_next_wave(CartGame& game, Synth& synth) {
     set_up_wave(game);
     game.message = wave_banner(game);
     synth.sfx_ui_click(true);
-    if (act_over) game.start_script(); // last, for it may change all of this
+    if (!act_over) return StageState::GoesOn;
+    game.start_script(); // last, for it may change all of this
+    return StageState::Replaced;
 }
 
 void enter_stage(CartGame& game) {

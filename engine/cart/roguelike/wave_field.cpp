@@ -11,8 +11,6 @@
 
 namespace modes {
 
-using cart::StageWatch;
-
 namespace {
 
 constexpr uint32_t FIRE = colour::pixel(255, 134, 48);
@@ -31,14 +29,14 @@ float distance_to_player(const CartGame& game, float x, float z) {
 
 // --- Timers and effects ---
 
-void update_timers(CartGame& game, Synth&, float dt) {
+void update_timers(CartGame& game, float dt) {
     RogueRun& run = game.survivor_run;
     count_down(run.ability_time, dt);
     count_down(run.swing_time, dt);
     count_down(run.ability_cooldown_left, dt);
 }
 
-void update_kegs(CartGame& game, Synth& synth, float dt) {
+StageState update_kegs(CartGame& game, Synth& synth, float dt) {
     RogueRun& run = game.survivor_run;
     const auto is_over = [](const Keg& keg) { return !(keg.fuse > 0); };
     for (Keg& keg : run.kegs) keg.fuse -= dt;
@@ -48,12 +46,12 @@ void update_kegs(CartGame& game, Synth& synth, float dt) {
 
     const auto hero_damage = static_cast<int32_t>(hero_row(run.hero).damage);
     const int32_t damage = std::max(3 * hero_damage + 2 * run.card_stacks[EDGE], 5);
-    const StageWatch stage{game};
     for (const Keg& keg : exploding) {
-        roguelike::blast_at(game, damage, synth, keg.x, keg.z, 3.8F);
-        if (stage.over()) return;
+        const StageState state = roguelike::blast_at(game, damage, synth, keg.x, keg.z, 3.8F);
+        if (state != StageState::GoesOn) return state;
         cart::shake_screen(game, 0.2F, 2);
     }
+    return StageState::GoesOn;
 }
 
 template <class Effect> void age(std::vector<Effect>& effects, float dt) {
@@ -61,7 +59,7 @@ template <class Effect> void age(std::vector<Effect>& effects, float dt) {
     std::erase_if(effects, [](const Effect& effect) { return !(effect.life > 0); });
 }
 
-void update_effects(CartGame& game, Synth&, float dt) {
+void update_effects(CartGame& game, float dt) {
     age(game.survivor_run.arcs, dt);
     age(game.survivor_run.sweeps, dt);
     age(game.survivor_run.rings, dt);
@@ -69,64 +67,66 @@ void update_effects(CartGame& game, Synth&, float dt) {
 
 // --- Buffs ---
 
-void shield_player(CartGame& game, Synth& synth) {
+StageState shield_player(CartGame& game, Synth& synth) {
     constexpr float REACH = 1.8F;
-    roguelike::visit_foes(game, roguelike::player_spot(game), REACH, [&](uint32_t index) {
+    return roguelike::strike_foes(game, roguelike::player_spot(game), REACH, [&](uint32_t index) {
         const Actor& foe = game.actors[index];
-        if (foe.telegraph_timer > 0 || !(distance_to_player(game, foe.x, foe.z) < REACH)) return;
-        roguelike::damage_actor(game, index, 2, synth);
+        const bool spared = foe.telegraph_timer > 0 || !(distance_to_player(game, foe.x, foe.z) < REACH);
+        return spared ? StageState::GoesOn : roguelike::damage_actor(game, index, 2, synth);
     });
 }
 
-void pulse(CartGame& game, Synth& synth, float dt) {
+StageState pulse(CartGame& game, Synth& synth, float dt) {
     constexpr float REACH = 4;
     float& timer = game.survivor_run.pulse_timer;
     timer -= dt;
-    if (timer > 0) return;
+    if (timer > 0) return StageState::GoesOn;
     timer = 1.4F;
     const Vec2 centre = roguelike::player_spot(game);
     roguelike::add_ring(game, centre, REACH, 0.3F, BUFFS[static_cast<size_t>(Buff::Pulse)].colour);
-    const bool goes_on = roguelike::visit_foes(
-        game, centre, REACH, [&](uint32_t foe) { roguelike::damage_actor(game, foe, 3, synth); });
-    if (goes_on) synth.sfx_chime();
+    const StageState state = roguelike::strike_foes(
+        game, centre, REACH, [&](uint32_t foe) { return roguelike::damage_actor(game, foe, 3, synth); });
+    if (state == StageState::GoesOn) synth.sfx_chime();
+    return state;
 }
 
-void update_buff(CartGame& game, Synth& synth, float dt) {
+StageState update_buff(CartGame& game, Synth& synth, float dt) {
     RogueRun& run = game.survivor_run;
-    const StageWatch stage{game};
-    if (run.buff == Buff::Aegis) shield_player(game, synth);
-    if (run.buff == Buff::Pulse) pulse(game, synth, dt);
-    if (stage.over()) return;
+    StageState state = StageState::GoesOn;
+    if (run.buff == Buff::Aegis) state = shield_player(game, synth);
+    if (run.buff == Buff::Pulse) state = pulse(game, synth, dt);
+    if (state != StageState::GoesOn) return state;
     run.buff_time -= dt;
-    if (run.buff_time > 0) return;
+    if (run.buff_time > 0) return StageState::GoesOn;
     run.buff = Buff::None;
     run.buff_time = 0;
+    return StageState::GoesOn;
 }
 
 // --- Chilled and burning foes ---
 
-void burn(CartGame& game, uint32_t index, Synth& synth) {
+StageState burn(CartGame& game, uint32_t index, Synth& synth) {
     const RogueRun& run = game.survivor_run;
     const float heat = static_cast<float>(run.card_stacks[CINDER]) * level_factor(run, CINDER);
     const Actor foe = game.actors[index];
-    const StageWatch stage{game};
-    const bool killed = roguelike::damage_actor(game, index, std::max(num::to_i32(std::ceil(heat)), 1), synth);
-    if (stage.over()) return;
+    const StageState state =
+        roguelike::damage_actor(game, index, std::max(num::to_i32(std::ceil(heat)), 1), synth);
+    if (state != StageState::GoesOn) return state;
     cart::spawn_particles(game, FIRE, 5, foe.x, foe.z, foe.y + 0.9F);
-    if (!killed) return;
-    roguelike::kill_rewards(game, {foe.elite, foe.big, foe.slow_timer > 0, foe.x, foe.z, foe.y, false}, synth);
+    if (game.actors[index].alive) return StageState::GoesOn;
+    return roguelike::kill_rewards(game, {foe.elite, foe.big, foe.slow_timer > 0, foe.x, foe.z, foe.y, false}, synth);
 }
 
-void update_ailments(CartGame& game, Synth& synth, float dt) {
-    roguelike::visit_foes(game, {}, ANYWHERE, [&](uint32_t index) {
+StageState update_ailments(CartGame& game, Synth& synth, float dt) {
+    return roguelike::strike_foes(game, {}, ANYWHERE, [&](uint32_t index) {
         Actor& foe = game.actors[index];
         count_down(foe.slow_timer, dt);
-        if (!(foe.burn_time > 0)) return;
+        if (!(foe.burn_time > 0)) return StageState::GoesOn;
         count_down(foe.burn_time, dt);
         foe.burn_tick -= dt;
-        if (foe.burn_tick > 0) return;
+        if (foe.burn_tick > 0) return StageState::GoesOn;
         foe.burn_tick = 0.5F;
-        burn(game, index, synth);
+        return burn(game, index, synth);
     });
 }
 
@@ -311,13 +311,18 @@ void update_boss(CartGame& game, Synth& synth, float dt) {
 
 } // namespace
 
-void update_run_field(CartGame& game, Synth& synth, float dt) {
-    const StageWatch stage{game};
-    for (const auto step : {update_timers, update_kegs, update_effects, update_buff, update_ailments, update_coins,
-                            update_crate, update_boss}) {
-        step(game, synth, dt);
-        if (stage.over()) return;
+StageState update_run_field(CartGame& game, Synth& synth, float dt) {
+    update_timers(game, dt);
+    StageState state = update_kegs(game, synth, dt);
+    if (state == StageState::GoesOn) update_effects(game, dt);
+    for (const auto step : {update_buff, update_ailments}) {
+        if (state == StageState::GoesOn) state = step(game, synth, dt);
     }
+    if (state != StageState::GoesOn) return state;
+    update_coins(game, synth, dt);
+    update_crate(game, synth, dt);
+    update_boss(game, synth, dt);
+    return StageState::GoesOn;
 }
 
 } // namespace modes

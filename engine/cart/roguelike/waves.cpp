@@ -21,19 +21,16 @@ constexpr uint32_t CLEAR_COLOUR = colour::pixel(136, 242, 168);
 
 // --- Orbiting blades ---
 
-void strike_with_blade(CartGame& game, uint32_t foe, bool storm, Synth& synth) {
-    if (in_run(game)) {
-        roguelike::hit_enemy(game, foe, storm ? 2 : 1, storm ? 1 : 0, false, synth);
-    } else {
-        damage_enemy(game, foe, synth);
-    }
+StageState strike_with_blade(CartGame& game, uint32_t foe, bool storm, Synth& synth) {
+    if (!in_run(game)) return damage_enemy(game, foe, synth);
+    return roguelike::hit_enemy(game, foe, storm ? 2 : 1, storm ? 1 : 0, false, synth);
 }
 
-void update_blades(CartGame& game, Synth& synth, float dt) {
+StageState update_blades(CartGame& game, Synth& synth, float dt) {
     const RogueRun& run = game.survivor_run;
     const size_t count = std::min<size_t>(in_run(game) ? run.card_stacks[SHIELD] : game.wave_state.orbit_blades,
                                           BLADE_LIMIT);
-    if (count == 0) return;
+    if (count == 0) return StageState::GoesOn;
     const bool storm = in_run(game) && has_synergy(run, Synergy::StormBlades);
     const float radius = storm ? 2.65F : 2.15F;
     const float speed = (storm ? 7.4F : 4.6F) * (in_run(game) ? level_factor(run, SHIELD) : 1.0F);
@@ -45,14 +42,14 @@ void update_blades(CartGame& game, Synth& synth, float dt) {
         const float at = angle + static_cast<float>(i) * TURN / static_cast<float>(count);
         blades[i] = roguelike::player_spot(game) + Vec2{std::cos(at), std::sin(at)} * radius;
     }
-    roguelike::visit_foes(game, {}, ANYWHERE, [&](uint32_t index) {
+    return roguelike::strike_foes(game, {}, ANYWHERE, [&](uint32_t index) {
         const Actor& foe = game.actors[index];
-        if (foe.telegraph_timer > 0) return; // struck a moment ago
+        if (foe.telegraph_timer > 0) return StageState::GoesOn; // struck a moment ago
         const float reach = 0.68F + (foe.big ? 1.95F : 1.0F) * game.record.entities[foe.entity].size;
         const bool struck = std::any_of(blades.begin(), blades.begin() + count, [&](Vec2 blade) {
             return length(blade - Vec2{foe.x, foe.z}) < reach;
         });
-        if (struck) strike_with_blade(game, index, storm, synth);
+        return struck ? strike_with_blade(game, index, storm, synth) : StageState::GoesOn;
     });
 }
 
@@ -76,16 +73,14 @@ std::optional<Vec2> way_to_nearest_foe(const CartGame& game, float range) {
     return nearest;
 }
 
-void attack_nearest(CartGame& game, Synth& synth, float) {
-    if (!game.record.auto_fire || game.attack_cooldown > 0) return;
+StageState attack_nearest(CartGame& game, Synth& synth, float) {
+    if (!game.record.auto_fire || game.attack_cooldown > 0) return StageState::GoesOn;
     const std::optional<Vec2> way = way_to_nearest_foe(game, attack_range(game));
-    if (!way) return;
+    if (!way) return StageState::GoesOn;
     const float angle = std::atan2(way->y, way->x);
-    if (in_run(game)) {
-        roguelike::hero_attack(game, synth, angle);
-    } else {
-        fire_survivor_volley(game, synth, angle);
-    }
+    if (in_run(game)) return roguelike::hero_attack(game, synth, angle);
+    fire_survivor_volley(game, synth, angle);
+    return StageState::GoesOn;
 }
 
 // --- From wave to wave ---
@@ -112,43 +107,41 @@ void offer_upgrades(CartGame& game) {
     game.message = "D-Pad Left/Right pick · A confirm upgrade";
 }
 
-void update_clear(CartGame& game, Synth& synth, float dt) {
-    if (count_foes(game) > 0) return;
+StageState update_clear(CartGame& game, Synth& synth, float dt) {
+    if (count_foes(game) > 0) return StageState::GoesOn;
     float& timer = game.wave_state.clear_timer;
     const bool was_running = timer == 0;
     timer += dt;
     if (was_running && timer > 0) reward_wave(game, synth);
-    if (!(timer >= 1)) return;
-    if (!in_run(game)) {
-        offer_upgrades(game);
-    } else if (game.wave < LAST_WAVE) {
+    if (!(timer >= 1)) return StageState::GoesOn;
+    if (in_run(game) && game.wave >= LAST_WAVE) return roguelike::begin_next_wave(game, synth);
+    if (in_run(game)) {
         roguelike::offer_cards(game);
     } else {
-        roguelike::begin_next_wave(game, synth);
+        offer_upgrades(game);
     }
+    return StageState::Over;
 }
 
-void update_progress(CartGame& game, Synth& synth, float dt) {
-    if (game.interior_state.inside_room) return; // the wave waits outside
-    if (game.wave_state.spawns_left > 0) {
-        update_spawns(game, synth, dt);
-    } else {
-        update_clear(game, synth, dt);
-    }
+StageState update_progress(CartGame& game, Synth& synth, float dt) {
+    if (game.interior_state.inside_room) return StageState::GoesOn; // the wave waits outside
+    if (game.wave_state.spawns_left == 0) return update_clear(game, synth, dt);
+    update_spawns(game, synth, dt);
+    return StageState::GoesOn;
 }
 
 } // namespace
 
-void update_wave_mode(CartGame& game, Synth& synth, float dt) {
-    if (game.record.wave_mode == WaveMode::none || game.phase != CartPhase::Play) return;
+StageState update_wave_mode(CartGame& game, Synth& synth, float dt) {
+    StageState state = cart::StageWatch{game}.state();
+    if (game.record.wave_mode == WaveMode::none || state != StageState::GoesOn) return state;
     game.wave_state.banner_time = std::fmax(game.wave_state.banner_time - dt, 0.0F);
 
-    const cart::StageWatch stage{game};
-    if (in_run(game)) update_run_field(game, synth, dt);
+    if (in_run(game)) state = update_run_field(game, synth, dt);
     for (const auto step : {update_blades, attack_nearest, update_progress}) {
-        if (stage.over()) return;
-        step(game, synth, dt);
+        if (state == StageState::GoesOn) state = step(game, synth, dt);
     }
+    return state;
 }
 
 } // namespace modes

@@ -1,9 +1,7 @@
 // Waves of foes: the plain ones, with upgrades between them, and those of a survivor run.
-//
-// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
 #pragma once
 
-#include "engine/cart/cart_game.h"
+#include "engine/cart/stage/stage.h"
 
 #include <limits>
 
@@ -16,15 +14,15 @@ inline constexpr float ANYWHERE = std::numeric_limits<float>::infinity();
 inline bool in_run(const CartGame& game) { return game.record.wave_mode == WaveMode::survivor; }
 
 // --- Their frame (waves.cpp) ---
-void update_wave_mode(CartGame& game, Synth& synth, float dt); // may restart
+StageState update_wave_mode(CartGame& game, Synth& synth, float dt);
 void fire_survivor_volley(CartGame& game, Synth& synth, float angle);
-void damage_enemy(CartGame& game, uint32_t actor, Synth& synth); // may restart
+StageState damage_enemy(CartGame& game, uint32_t actor, Synth& synth);
 void draw_wave_upgrade_choice(const CartGame& game, Canvas& canvas);
 
 // --- Its parts ---
 // What a survivor run has on the field beside its waves: kegs, buffs, fires, coins, crates and bosses
-// (wave_field.cpp). May restart.
-void update_run_field(CartGame& game, Synth& synth, float dt);
+// (wave_field.cpp).
+StageState update_run_field(CartGame& game, Synth& synth, float dt);
 // Brings in the next foe of the wave when it is time (wave_spawn.cpp).
 void update_spawns(CartGame& game, Synth& synth, float dt);
 // In the wave modes the waves bring the foes: those that the stage places stay away.

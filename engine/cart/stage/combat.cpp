@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <tuple>
 
 namespace cart {
 
@@ -58,7 +59,7 @@ float flight_height(float flight, float progress) {
     return std::fmax(rebound * since - 9 * since * since, 0.12F);
 }
 
-void fly_ball(CartGame& game, uint32_t index, const CartEntity& entity, Synth& synth, float dt) {
+StageState fly_ball(CartGame& game, uint32_t index, const CartEntity& entity, Synth& synth, float dt) {
     Actor& ball = game.actors[index];
     const float flight = ball.wander_timer;
     const float before = ball.ball_progress;
@@ -70,12 +71,10 @@ void fly_ball(CartGame& game, uint32_t index, const CartEntity& entity, Synth& s
     const float off = length(Vec2{game.player_x - ball.dir_x, game.player_z - ball.dir_z});
     const bool arrives = before < 1 && ball.ball_progress >= 1;
     if (ball.ball_progress > 1.3F) rest_ball(game, ball, 0.7F);
-    if (!arrives || !(off < 0.9F)) return;
-    const float x = ball.x;
-    const float z = ball.z;
-    hurt_player(game, entity.damage, synth, x, z);
+    if (!arrives || !(off < 0.9F)) return StageState::GoesOn;
+    std::ignore = hurt_player(game, entity.damage, synth, ball.x, ball.z); // the miss counts in any case
     game.message = text::format("Missed the {}!", entity.name);
-    fire_event(game, "miss", entity.name, synth);
+    return fire_event(game, "miss", entity.name, synth);
 }
 
 void roll_ball(CartGame& game, Actor& ball, float dt) {
@@ -114,11 +113,12 @@ void send_ball(const CartGame& game, Actor& ball, const HeldButtons& held, float
     ball.struck = true;
 }
 
-void strike_ball(CartGame& game, uint32_t index, const CartEntity& entity, const HeldButtons& held, Synth& synth) {
+StageState strike_ball(CartGame& game, uint32_t index, const CartEntity& entity, const HeldButtons& held,
+                       Synth& synth) {
     Actor& ball = game.actors[index];
     const float error = ball.wander_timer * (ball.ball_progress - 1);
     const uint32_t grade = grade_of(error);
-    if (grade == 0) return;
+    if (grade == 0) return StageState::GoesOn;
     send_ball(game, ball, held, error, grade);
 
     const uint32_t points = grade * entity.points;
@@ -130,7 +130,7 @@ void strike_ball(CartGame& game, uint32_t index, const CartEntity& entity, const
     push_popup(game, game.message, grade == 3 ? PERFECT_COLOUR : GRADE_COLOUR, ball.x, ball.z, ball.y + 1.2F);
     if (grade == 3) hit_stop(game);
     synth.push_tone(ToneWave::Square, 520 + 180 * static_cast<float>(grade), 900, 0.08F, 0.13F);
-    fire_event(game, "hit", entity.name, synth);
+    return fire_event(game, "hit", entity.name, synth);
 }
 
 // --- Goals ---
@@ -182,44 +182,47 @@ void bring_reinforcements(CartGame& game) {
 
 } // namespace
 
-void swing_hits(CartGame& game, const Buttons& buttons, Synth& synth) {
-    const uint32_t restarts = game.restarts;
+StageState swing_hits(CartGame& game, const Buttons& buttons, Synth& synth) {
+    const StageWatch stage{game};
     const size_t count = game.actors.size();
-    for (uint32_t i = 0; i < count && game.restarts == restarts; ++i) {
+    for (uint32_t i = 0; i < count; ++i) {
         const Actor& actor = game.actors[i];
         if (!actor.alive) continue;
         const float distance = length(Vec2{actor.x - game.player_x, actor.z - game.player_z});
         const CartEntity entity = game.record.entities[actor.entity];
+        StageState state = StageState::GoesOn;
         if (entity.role == EntityRole::foe && distance < 2.1F) {
-            defeat_actor(game, i, synth);
+            state = defeat_actor(game, i, synth);
         } else if (entity.role == EntityRole::ball && distance < 2 && actor.ball_progress > 0.3F && !actor.struck) {
-            strike_ball(game, i, entity, buttons.held, synth);
+            state = strike_ball(game, i, entity, buttons.held, synth);
         }
+        if (state == StageState::Replaced) return state; // one stroke hits all, also those after the winning one
     }
+    return stage.state();
 }
 
-void step_ball(CartGame& game, uint32_t index, Synth& synth, float dt) {
+StageState step_ball(CartGame& game, uint32_t index, Synth& synth, float dt) {
     Actor& ball = game.actors[index];
     const CartEntity entity = game.record.entities[ball.entity];
     if (ball.struck) {
         roll_ball(game, ball, dt);
     } else if (ball.ball_progress >= 0) {
-        fly_ball(game, index, entity, synth, dt);
+        return fly_ball(game, index, entity, synth, dt);
     } else {
         ball.wander_timer -= dt;
         if (!(ball.wander_timer > 0)) release_ball(game, ball, entity, synth);
     }
+    return StageState::GoesOn;
 }
 
-void defeat_actor(CartGame& game, uint32_t index, Synth& synth) {
+StageState defeat_actor(CartGame& game, uint32_t index, Synth& synth) {
     const Actor actor = game.actors[index];
     const CartEntity entity = game.record.entities[actor.entity];
     const bool waves = game.record.wave_mode != WaveMode::none;
     const uint32_t percent = waves ? std::max(game.wave_state.wave_points, 100U) : 100;
 
-    const uint32_t restarts = game.restarts;
-    fire_event(game, "defeat", entity.name, synth);
-    const bool restarted = game.restarts != restarts;
+    const StageState state = fire_event(game, "defeat", entity.name, synth);
+    const bool restarted = state == StageState::Replaced;
     if (!restarted) {
         game.actors[index].alive = false;
         game.actors[index].respawn_timer = entity.respawn && !waves ? 3.0F : -1.0F;
@@ -227,7 +230,7 @@ void defeat_actor(CartGame& game, uint32_t index, Synth& synth) {
     const uint32_t multiplier = restarted ? 1 : raise_combo(game);
     const uint32_t points = multiplier * entity.points * percent / 100;
     game.score += points;
-    if (restarted) return;
+    if (restarted) return state;
 
     record_high_score(game);
     ++game.defeated;
@@ -237,18 +240,21 @@ void defeat_actor(CartGame& game, uint32_t index, Synth& synth) {
     spawn_particles(game, entity_shades(entity.color)[4], 12, actor.x, actor.z, 0.6F);
     synth.push_noise_burst(NoiseFilter::BandPass, 900, 0.8F, 0.18F, 0.2F);
     synth.push_tone(ToneWave::Square, 520 + static_cast<float>(std::min(45 * game.combo, 360U)), 1040, 0.12F, 0.1F);
+    return state;
 }
 
 const CartRecord& goal_record(const CartGame& game) {
     return game.interior_state.inside_room ? *game.interior_state.outside_record : game.record;
 }
 
-void check_goal(CartGame& game, Synth& synth) {
+StageState check_goal(CartGame& game, Synth& synth) {
     const CartRecord& record = goal_record(game);
-    if (game.phase != CartPhase::Play || record.wave_mode != WaveMode::none || record.mode == CartMode::heist) return;
+    const StageState state = StageWatch{game}.state();
+    const bool has_goal = record.wave_mode == WaveMode::none && record.mode != CartMode::heist;
+    if (state != StageState::GoesOn || !has_goal) return state;
     if (goal_met(game, record)) {
         if (!record.endless) {
-            advance_stage(game, synth);
+            return advance_stage(game, synth);
         } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside
             endless_next_wave(game, synth);
         }
@@ -257,7 +263,9 @@ void check_goal(CartGame& game, Synth& synth) {
         game.end_timer = 0;
         game.phase = CartPhase::Lost;
         synth.push_tone(ToneWave::Triangle, 330, 165, 0.5F, 0.12F);
+        return StageState::Over;
     }
+    return StageState::GoesOn;
 }
 
 void endless_next_wave(CartGame& game, Synth& synth) {

@@ -91,8 +91,9 @@ uint32_t raise_combo(CartGame& game) {
     return game.combo < 3 ? 1 : game.combo < 6 ? 2 : 3;
 }
 
-void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z) {
-    if (amount == 0 || game.hurt_timer > 0 || game.dash_timer > 0 || game.survivor_run.buff == Buff::Aegis) return;
+StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z) {
+    const bool safe = game.hurt_timer > 0 || game.dash_timer > 0 || game.survivor_run.buff == Buff::Aegis;
+    if (amount == 0 || safe) return StageState::GoesOn;
     game.hurt_timer = 1.4F;
     game.stomp_chain = 0;
     game.combo = 0;
@@ -104,7 +105,9 @@ void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, 
     push_popup(game, text::format("-{}", amount), HURT_COLOUR, game.player_x, game.player_z, game.player_y + 2.2F);
     synth.sfx_hurt();
     knock_back(game, source_x, source_z);
-    if (game.lives == 0) lose_game(game, synth);
+    if (game.lives > 0) return StageState::GoesOn;
+    lose_game(game, synth);
+    return StageState::Over;
 }
 
 void gain_life(CartGame& game) {
@@ -118,13 +121,14 @@ void record_high_score(CartGame& game) {
     if (recorded.new_best) game.new_best = true;
 }
 
-void advance_stage(CartGame& game, Synth& synth) {
+StageState advance_stage(CartGame& game, Synth& synth) {
     record_high_score(game);
     if (game.stage + 1 < game.stages.size()) {
         enter_next_stage(game, synth);
-    } else {
-        win_game(game, synth);
+        return StageState::Replaced;
     }
+    win_game(game, synth);
+    return StageState::Over;
 }
 
 void talk_to(CartGame& game, const CartEntity& entity) {

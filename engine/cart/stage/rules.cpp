@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <tuple>
 
 namespace cart {
 
@@ -49,12 +50,12 @@ void spawn_one(CartGame& game, uint32_t entity) {
     spawn_particles(game, DUST, 8, game.actors[index].x, game.actors[index].z, 0.25F);
 }
 
-// --- Actions ---
+// --- Actions: run_rule_action finds out what they left of the stage ---
 
 using Action = void (*)(CartGame&, const CartRule&, Synth&);
 
 void say(CartGame& game, const CartRule& rule, Synth&) { game.message = rule.text; }
-void win(CartGame& game, const CartRule&, Synth& synth) { advance_stage(game, synth); }
+void win(CartGame& game, const CartRule&, Synth& synth) { std::ignore = advance_stage(game, synth); }
 
 void lose(CartGame& game, const CartRule&, Synth&) {
     game.end_timer = 0;
@@ -70,7 +71,7 @@ void cheer(CartGame& game, const CartRule&, Synth&) { game.flash = 1; }
 
 void hurt(CartGame& game, const CartRule& rule, Synth& synth) {
     const uint32_t amount = num::to_u32(num::clamp(std::fabs(rule.amount), 1.0F, 3.0F));
-    hurt_player(game, amount, synth, game.player_x + 1, game.player_z);
+    std::ignore = hurt_player(game, amount, synth, game.player_x + 1, game.player_z);
 }
 
 void heal(CartGame& game, const CartRule&, Synth&) { gain_life(game); }
@@ -119,30 +120,34 @@ bool is_due(const CartGame& game, const CartRule& rule, float& timer, float dt) 
 
 } // namespace
 
-void fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth) {
+StageState fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth) {
     const std::string name = text::lower(target);
     // Copies: an action can change the stage, and the rules with it.
     std::vector<CartRule> matching;
     std::ranges::copy_if(game.record.rules, std::back_inserter(matching), [&](const CartRule& rule) {
         return rule.event == event && (rule.target.empty() || rule.target == name);
     });
-    for (const CartRule& rule : matching) run_rule_action(game, rule, synth);
+    const StageWatch stage{game};
+    for (const CartRule& rule : matching) std::ignore = run_rule_action(game, rule, synth);
+    return stage.state();
 }
 
-void run_rule_action(CartGame& game, const CartRule& rule, Synth& synth) {
+StageState run_rule_action(CartGame& game, const CartRule& rule, Synth& synth) {
+    const StageWatch stage{game};
     const auto known = std::ranges::find(ACTIONS, rule.action, &std::pair<std::string_view, Action>::first);
     if (known != ACTIONS.end()) known->second(game, rule, synth);
     if (!rule.text.empty() && rule.action != "say") game.message = rule.text;
+    return stage.state();
 }
 
-void run_rule_triggers(CartGame& game, Synth& synth, float dt) {
-    const uint32_t restarts = game.restarts;
+StageState run_rule_triggers(CartGame& game, Synth& synth, float dt) {
+    const StageWatch stage{game};
     for (size_t i = 0; i < game.record.rules.size() && i < game.rule_timers.size(); ++i) {
         if (!is_due(game, game.record.rules[i], game.rule_timers[i], dt)) continue;
         const CartRule rule = game.record.rules[i];
-        run_rule_action(game, rule, synth);
-        if (game.restarts != restarts) return;
+        if (run_rule_action(game, rule, synth) == StageState::Replaced) return StageState::Replaced;
     }
+    return stage.state();
 }
 
 std::array<float, 2> random_free_spot(CartGame& game, float minimum_distance) {

@@ -1,7 +1,5 @@
 // What happens on a stage whatever its mode: where bodies may go, hits and rewards, the rules of a cart, and what the
 // player sees of them.
-//
-// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
 #pragma once
 
 #include "engine/cart/cart_game.h"
@@ -10,15 +8,24 @@
 #include <string>
 #include <string_view>
 
+// What a call has left of the stage. Who gets anything but GoesOn ends what it does on the stage.
+enum class [[nodiscard]] StageState : uint8_t {
+    GoesOn,
+    Over,     // won, lost or waiting for a choice; the lists are still there
+    Replaced, // the lists are new ones: nothing that pointed into them holds
+};
+
 namespace cart {
 
-// Notices that a call ended the stage, whose lists may then be new ones.
+// Works out what has become of the stage since the watch began.
 struct StageWatch {
     const CartGame& game;
     uint32_t restarts = game.restarts;
 
-    bool restarted() const { return game.restarts != restarts; }
-    bool over() const { return restarted() || game.phase != CartPhase::Play; }
+    StageState state() const {
+        if (game.restarts != restarts) return StageState::Replaced;
+        return game.phase == CartPhase::Play ? StageState::GoesOn : StageState::Over;
+    }
 };
 
 // --- Who stands where at the start (placing.cpp) ---
@@ -65,32 +72,32 @@ Ramp entity_shades(RGB colour);
 void shake_screen(CartGame& game, float seconds, float pixels);
 // One more catch or defeat in a row; returns what it multiplies the points by.
 uint32_t raise_combo(CartGame& game);
-void hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z);
+StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z);
 // One life more, up to those that the stage gives; never fewer than before.
 void gain_life(CartGame& game);
 void record_high_score(CartGame& game);
-// May restart: enters the next stage, or wins the game.
-void advance_stage(CartGame& game, Synth& synth);
+// Enters the next stage, or wins the game.
+StageState advance_stage(CartGame& game, Synth& synth);
 // Opens the speech box with what an entity says.
 void talk_to(CartGame& game, const CartEntity& entity);
 
 // --- Fights and goals (combat.cpp) ---
 
-void swing_hits(CartGame& game, const Buttons& buttons, Synth& synth);                // may restart
-void step_ball(CartGame& game, uint32_t actor, Synth& synth, float dt);               // may restart
-void defeat_actor(CartGame& game, uint32_t actor, Synth& synth);                      // may restart
+StageState swing_hits(CartGame& game, const Buttons& buttons, Synth& synth);
+StageState step_ball(CartGame& game, uint32_t actor, Synth& synth, float dt);
+StageState defeat_actor(CartGame& game, uint32_t actor, Synth& synth);
 // Whose goal and best score count: in a room they are those of the stage outside.
 const CartRecord& goal_record(const CartGame& game);
-void check_goal(CartGame& game, Synth& synth);                                        // may restart
+StageState check_goal(CartGame& game, Synth& synth);
 void endless_next_wave(CartGame& game, Synth& synth);
 
 // --- Events and rules (rules.cpp) ---
 
-// May restart; runs every matching rule all the same.
-void fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth);
-void run_rule_action(CartGame& game, const CartRule& rule, Synth& synth); // may restart
-// The rules that watch the clock and the score. May restart.
-void run_rule_triggers(CartGame& game, Synth& synth, float dt);
+// Runs every matching rule, also after one that ended the stage.
+StageState fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth);
+StageState run_rule_action(CartGame& game, const CartRule& rule, Synth& synth);
+// The rules that watch the clock and the score.
+StageState run_rule_triggers(CartGame& game, Synth& synth, float dt);
 // At least `minimum_distance` from the player.
 std::array<float, 2> random_free_spot(CartGame& game, float minimum_distance);
 

@@ -12,7 +12,6 @@
 
 namespace tactics {
 
-using cart::StageWatch;
 
 // In the order in which the ways over the board are searched.
 inline constexpr std::array<GridCell, 4> SIDES = {{{1, 0}, {-1, 0}, {0, 1}, {0, -1}}};

@@ -27,8 +27,7 @@ int32_t sign(int32_t value) { return (value > 0) - (value < 0); }
 
 void face(Actor& unit, float x, float z) { unit.look_angle = std::atan2(z - unit.z, x - unit.x); }
 
-// May restart.
-void defeat(CartGame& game, uint32_t unit, uint32_t bonus, Synth& synth) {
+StageState defeat(CartGame& game, uint32_t unit, uint32_t bonus, Synth& synth) {
     const CartEntity& entity = entity_of(game, unit);
     game.actors[unit].alive = false;
     if (entity.role == EntityRole::foe) {
@@ -36,7 +35,7 @@ void defeat(CartGame& game, uint32_t unit, uint32_t bonus, Synth& synth) {
         ++game.defeated;
     }
     const std::string name = entity.name; // the event can replace the record
-    cart::fire_event(game, "defeat", name, synth);
+    return cart::fire_event(game, "defeat", name, synth);
 }
 
 // --- Blows ---
@@ -137,8 +136,9 @@ void shove(CartGame& game, uint32_t attacker, uint32_t target) {
     cart::push_popup(game, "WALL SLAM! -2", colour::pixel(255, 186, 68), unit.x, unit.z, unit.y + 2.5F);
 }
 
-// True when the target fell. May restart.
-bool strike(CartGame& game, uint32_t attacker, uint32_t target, AttackRules rules, bool second, Synth& synth) {
+// What the target's fall has left of the stage; nothing while it stands.
+std::optional<StageState> strike(CartGame& game, uint32_t attacker, uint32_t target, AttackRules rules, bool second,
+                                 Synth& synth) {
     const Blow blow = weigh_blow(game, attacker, target);
     Actor& unit = game.actors[target];
     unit.hit_points -= blow.damage;
@@ -146,16 +146,12 @@ bool strike(CartGame& game, uint32_t attacker, uint32_t target, AttackRules rule
     face(game.actors[attacker], unit.x, unit.z);
     game.actors[attacker].countdown = 0.48F;
     show_blow(game, attacker, target, blow, rules, second, synth);
-    if (unit.hit_points < 1) {
-        defeat(game, target, 0, synth);
-        return true;
-    }
+    if (unit.hit_points < 1) return defeat(game, target, 0, synth);
     const CartEntity& entity = entity_of(game, attacker);
-    if (second || rules.overwatch || entity.range != 1 || entity.attack < HEAVY) return false;
+    if (second || rules.overwatch || entity.range != 1 || entity.attack < HEAVY) return std::nullopt;
     shove(game, attacker, target);
-    if (unit.hit_points >= 1) return false;
-    defeat(game, target, SHOVE_BONUS, synth);
-    return true;
+    if (unit.hit_points >= 1) return std::nullopt;
+    return defeat(game, target, SHOVE_BONUS, synth);
 }
 
 // --- Blasts ---
@@ -180,51 +176,49 @@ bool shatter_wall(CartGame& game, GridCell cell) {
     return true;
 }
 
-// True when somebody stood there. May restart.
-bool burn_unit(CartGame& game, GridCell cell, Synth& synth) {
-    const std::optional<uint32_t> index = living_unit_at(game, cell);
-    if (!index) return false;
-    Actor& unit = game.actors[*index];
+StageState burn_unit(CartGame& game, uint32_t index, Synth& synth) {
+    Actor& unit = game.actors[index];
     unit.hit_points -= BLAST;
     unit.telegraph_timer = 0.4F;
     cart::push_popup(game, "-6 FIRE", colour::pixel(255, 120, 64), unit.x, unit.z, unit.y + 1.8F);
-    if (unit.hit_points < 1) defeat(game, *index, BLAST_BONUS, synth);
-    return true;
+    return unit.hit_points < 1 ? defeat(game, index, BLAST_BONUS, synth) : StageState::GoesOn;
 }
 
 // --- The end ---
 
-void lose_battle(CartGame& game, Synth& synth) {
+StageState lose_battle(CartGame& game, Synth& synth) {
     cart::record_high_score(game);
     game.phase = CartPhase::Lost;
     game.end_timer = 0;
     synth.push_tone(ToneWave::Triangle, 392, 196, 0.6F, 0.12F);
+    return StageState::Over;
 }
 
 } // namespace
 
-void resolve_attack(CartGame& game, uint32_t attacker, uint32_t target, AttackRules rules, Synth& synth) {
+StageState resolve_attack(CartGame& game, uint32_t attacker, uint32_t target, AttackRules rules, Synth& synth) {
     board_of(game);
-    if (!game.actors.at(attacker).alive || !game.actors.at(target).alive) return;
+    if (!game.actors.at(attacker).alive || !game.actors.at(target).alive) return StageState::GoesOn;
     // The fight ends with the first who falls, even if a rule brings the unit back at once.
-    if (strike(game, attacker, target, rules, false, synth)) return;
-    if (rules.double_strike && strike(game, attacker, target, rules, true, synth)) return;
+    std::optional<StageState> fallen = strike(game, attacker, target, rules, false, synth);
+    if (!fallen && rules.double_strike) fallen = strike(game, attacker, target, rules, true, synth);
+    if (fallen) return *fallen;
 
     const GridCell from = cell_of(game.actors[target]);
     const int32_t range = attack_range(game, target, from.x, from.y);
     if (rules.counter && distance(from, cell_of(game.actors[attacker])) <= range) {
-        strike(game, target, attacker, {}, false, synth);
+        fallen = strike(game, target, attacker, {}, false, synth);
     }
+    return fallen.value_or(StageState::GoesOn);
 }
 
-void detonate_barrel(CartGame& game, uint32_t striker, int32_t col, int32_t row, Synth& synth) {
+StageState detonate_barrel(CartGame& game, uint32_t striker, int32_t col, int32_t row, Synth& synth) {
     const TacticsSpec& board = board_of(game);
     const auto [x, z] = cell_centre(board, col, row);
     std::erase(game.tactics->barrels, GridCell{col, row});
     face(game.actors.at(striker), x, z);
     show_blast(game, x, z, cell_height(board, col, row), synth);
 
-    const StageWatch stage{game};
     uint32_t hits = 0;
     uint32_t shattered = 0;
     for (int32_t dx = -1; dx <= 1; ++dx) {
@@ -232,46 +226,42 @@ void detonate_barrel(CartGame& game, uint32_t striker, int32_t col, int32_t row,
             if (dx == 0 && dy == 0) continue;
             const GridCell cell{col + dx, row + dy};
             if (shatter_wall(game, cell)) ++shattered;
-            if (burn_unit(game, cell, synth)) ++hits;
-            if (stage.over()) return;
+            const std::optional<uint32_t> unit = living_unit_at(game, cell);
+            if (!unit) continue;
+            ++hits;
+            if (const StageState state = burn_unit(game, *unit, synth); state != StageState::GoesOn) return state;
         }
     }
     game.message = shattered > 0 ? text::format("Barrel blast! {} hit, {} cover shattered!", hits, shattered)
                                  : text::format("Oil barrel detonated! {} caught in blast!", hits);
+    return StageState::GoesOn;
 }
 
-bool check_flag(CartGame& game, uint32_t index, Synth& synth) {
+StageState check_flag(CartGame& game, uint32_t index, Synth& synth) {
     const TacticsSpec& board = board_of(game);
     const bool ally = is_ally(game, index);
     const Actor& unit = game.actors[index];
-    if ((ally ? board.enemy_flag : board.ally_flag) != cell_of(unit)) return false;
+    if ((ally ? board.enemy_flag : board.ally_flag) != cell_of(unit)) return StageState::GoesOn;
     if (ally) {
         game.score += FLAG_POINTS;
         cart::push_popup(game, "FLAG CAPTURED! +250", GOLD, unit.x, unit.z, unit.y + 2.4F);
         game.message = "ENEMY FLAG CAPTURED! VICTORY!";
-        cart::advance_stage(game, synth);
-    } else {
-        cart::push_popup(game, "FLAG LOST!", colour::pixel(244, 86, 76), unit.x, unit.z, unit.y + 2.4F);
-        game.message = "Enemy captured your Harbor Flag!";
-        lose_battle(game, synth);
+        return cart::advance_stage(game, synth);
     }
-    return true;
+    cart::push_popup(game, "FLAG LOST!", colour::pixel(244, 86, 76), unit.x, unit.z, unit.y + 2.4F);
+    game.message = "Enemy captured your Harbor Flag!";
+    return lose_battle(game, synth);
 }
 
-bool check_battle_end(CartGame& game, Synth& synth) {
+StageState check_battle_end(CartGame& game, Synth& synth) {
     board_of(game);
     bool foes = false;
     bool allies = false;
     for (uint32_t i = 0; i < game.actors.size(); ++i) {
         if (game.actors[i].alive) (is_ally(game, i) ? allies : foes) = true;
     }
-    if (foes && allies) return false;
-    if (foes) {
-        lose_battle(game, synth);
-    } else {
-        cart::advance_stage(game, synth);
-    }
-    return true;
+    if (foes && allies) return StageState::GoesOn;
+    return foes ? lose_battle(game, synth) : cart::advance_stage(game, synth);
 }
 
 } // namespace tactics

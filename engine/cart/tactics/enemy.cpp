@@ -74,17 +74,17 @@ std::optional<uint32_t> next_foe(const CartGame& game) {
 // A rule can bring a fallen foe back at once: that one has its own turn to come.
 bool is_acting(const Actor& foe) { return foe.alive && foe.moved; }
 
-// The allies on overwatch shoot at a foe that moved. May restart.
-void fire_overwatch(CartGame& game, uint32_t foe, Synth& synth) {
-    const StageWatch stage{game};
+// The allies on overwatch shoot at a foe that moved.
+StageState fire_overwatch(CartGame& game, uint32_t foe, Synth& synth) {
     for (uint32_t i = 0; i < game.actors.size() && is_acting(game.actors[foe]); ++i) {
         const GridCell cell = cell_of(game.actors[i]);
         if (!game.actors[i].alive || !is_ally(game, i) || !on_overwatch(game, i)) continue;
         if (distance(cell, cell_of(game.actors[foe])) > attack_range(game, i, cell.x, cell.y)) continue;
         set_overwatch(game, i, false);
-        resolve_attack(game, i, foe, {.overwatch = true}, synth);
-        if (stage.over()) return;
+        const StageState state = resolve_attack(game, i, foe, {.overwatch = true}, synth);
+        if (state != StageState::GoesOn) return state;
     }
+    return StageState::GoesOn;
 }
 
 // Marks the weakest ally in reach, to be struck at the next step.
@@ -96,49 +96,40 @@ void mark_target(CartGame& game, uint32_t foe) {
     if (weakest != targets.end()) game.tactics->pending_attack = {foe, *weakest};
 }
 
-// May restart.
-void move_foe(CartGame& game, uint32_t foe, Synth& synth) {
-    const StageWatch stage{game};
+StageState move_foe(CartGame& game, uint32_t foe, Synth& synth) {
     const GridCell from = cell_of(game.actors[foe]);
     const GridCell to = best_cell(game, foe);
     game.actors[foe].moved = true;
     game.actors[foe].cell_col = to.x;
     game.actors[foe].cell_row = to.y;
     game.tactics->acting_enemy = foe;
-    if (check_flag(game, foe, synth)) return;
-
-    if (to != from) fire_overwatch(game, foe, synth);
-    if (stage.over()) return;
+    StageState state = check_flag(game, foe, synth);
+    if (state == StageState::GoesOn && to != from) state = fire_overwatch(game, foe, synth);
+    if (state != StageState::GoesOn) return state;
     const bool survived = is_acting(game.actors[foe]);
     if (survived) mark_target(game, foe);
     game.tactics->step_timer = survived ? AFTER_MOVE : AFTER_BLOW;
-    check_battle_end(game, synth);
+    return check_battle_end(game, synth);
 }
 
-// May restart.
-void strike_marked(CartGame& game, Synth& synth) {
-    const StageWatch stage{game};
+StageState strike_marked(CartGame& game, Synth& synth) {
     const auto [attacker, target] = *game.tactics->pending_attack;
     game.tactics->pending_attack.reset();
-    resolve_attack(game, attacker, target, {.counter = true}, synth);
-    if (stage.over()) return;
+    const StageState state = resolve_attack(game, attacker, target, {.counter = true}, synth);
+    if (state != StageState::GoesOn) return state;
     game.tactics->step_timer = AFTER_BLOW;
-    check_battle_end(game, synth);
+    return check_battle_end(game, synth);
 }
 
 } // namespace
 
-void update_enemy_turn(CartGame& game, Synth& synth, float dt, bool gliding) {
+StageState update_enemy_turn(CartGame& game, Synth& synth, float dt, bool gliding) {
     TacticsTurn& turn = *game.tactics;
     turn.step_timer -= dt;
-    if (turn.step_timer > 0 || gliding) return;
-    if (turn.pending_attack) {
-        strike_marked(game, synth);
-    } else if (const auto foe = next_foe(game)) {
-        move_foe(game, *foe, synth);
-    } else {
-        start_player_turn(game, synth);
-    }
+    if (turn.step_timer > 0 || gliding) return StageState::GoesOn;
+    if (turn.pending_attack) return strike_marked(game, synth);
+    const std::optional<uint32_t> foe = next_foe(game);
+    return foe ? move_foe(game, *foe, synth) : start_player_turn(game, synth);
 }
 
 } // namespace tactics

@@ -1,11 +1,9 @@
 // The turn-based battle: units on a board of cells, rooftops and cover, the player's turn and the enemy's. A unit is its
 // index in the game's actor list; allies have the role `unit`, all others are foes.
-//
-// What is marked "may restart" can end the stage: afterwards compare `game.restarts` before touching any list.
 #pragma once
 
 #include "engine/base/vec.h"
-#include "engine/cart/cart_game.h"
+#include "engine/cart/stage/stage.h"
 
 #include <array>
 #include <cstdint>
@@ -42,11 +40,11 @@ void set_up(CartGame& game);
 void place_unit(CartGame& game, uint32_t unit);
 
 // --- Turn (turn.cpp, enemy.cpp) ---
-void update(CartGame& game, const Buttons& buttons, Synth& synth, float dt); // may restart
+StageState update(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 void end_turn(CartGame& game);
 void finish_unit_action(CartGame& game, uint32_t unit);
-void start_player_turn(CartGame& game, Synth& synth);                         // may restart
-void update_enemy_turn(CartGame& game, Synth& synth, float dt, bool gliding); // may restart
+StageState start_player_turn(CartGame& game, Synth& synth);
+StageState update_enemy_turn(CartGame& game, Synth& synth, float dt, bool gliding);
 // Where the camera looks: at the foe that acts, or at the cursor.
 std::array<float, 2> focus_point(const CartGame& game);
 
@@ -56,11 +54,11 @@ struct AttackRules {
     bool double_strike = false;
     bool overwatch = false;
 };
-void resolve_attack(CartGame& game, uint32_t attacker, uint32_t target, AttackRules rules, Synth& synth); // may restart
-void detonate_barrel(CartGame& game, uint32_t striker, int32_t col, int32_t row, Synth& synth);           // may restart
-// True when the battle ended; may restart.
-bool check_flag(CartGame& game, uint32_t unit, Synth& synth);
-bool check_battle_end(CartGame& game, Synth& synth);
+StageState resolve_attack(CartGame& game, uint32_t attacker, uint32_t target, AttackRules rules, Synth& synth);
+StageState detonate_barrel(CartGame& game, uint32_t striker, int32_t col, int32_t row, Synth& synth);
+// Both end a battle that is decided.
+StageState check_flag(CartGame& game, uint32_t unit, Synth& synth);
+StageState check_battle_end(CartGame& game, Synth& synth);
 
 // --- Display (hud.cpp) ---
 std::pair<uint32_t, uint32_t> cell_highlight_colours(const CartGame& game);

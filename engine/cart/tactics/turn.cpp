@@ -89,31 +89,29 @@ void drop_selection(TacticsTurn& turn) {
     turn.phase = TacticsPhase::choose_unit;
 }
 
-// After a blow or a blast, in which the unit itself can have fallen. May restart.
-void end_strike(CartGame& game, uint32_t unit, Synth& synth) {
-    if (check_battle_end(game, synth)) return;
+// After a blow or a blast, in which the unit itself can have fallen.
+StageState end_strike(CartGame& game, uint32_t unit, Synth& synth) {
+    if (const StageState state = check_battle_end(game, synth); state != StageState::GoesOn) return state;
     if (game.actors[unit].alive) {
         finish_unit_action(game, unit);
     } else {
         drop_selection(*game.tactics);
     }
+    return StageState::GoesOn;
 }
 
-// May restart.
-void strike_unit(CartGame& game, uint32_t unit, uint32_t target, Synth& synth) {
-    const StageWatch stage{game};
+StageState strike_unit(CartGame& game, uint32_t unit, uint32_t target, Synth& synth) {
     const GridCell origin{game.tactics->origin_col, game.tactics->origin_row};
     const bool stayed = cell_of(game.actors[unit]) == origin;
     const bool melee = entity_of(game, unit).range == 1;
-    resolve_attack(game, unit, target, {.counter = true, .double_strike = melee && stayed}, synth);
-    if (!stage.over()) end_strike(game, unit, synth);
+    const AttackRules rules{.counter = true, .double_strike = melee && stayed};
+    const StageState state = resolve_attack(game, unit, target, rules, synth);
+    return state == StageState::GoesOn ? end_strike(game, unit, synth) : state;
 }
 
-// May restart.
-void strike_barrel(CartGame& game, uint32_t unit, GridCell barrel, Synth& synth) {
-    const StageWatch stage{game};
-    detonate_barrel(game, unit, barrel.x, barrel.y, synth);
-    if (!stage.over()) end_strike(game, unit, synth);
+StageState strike_barrel(CartGame& game, uint32_t unit, GridCell barrel, Synth& synth) {
+    const StageState state = detonate_barrel(game, unit, barrel.x, barrel.y, synth);
+    return state == StageState::GoesOn ? end_strike(game, unit, synth) : state;
 }
 
 void go_on_overwatch(CartGame& game, uint32_t index) {
@@ -224,40 +222,42 @@ std::optional<GridCell> chosen_cell(const CartGame& game) {
     return std::nullopt;
 }
 
-// May restart.
-void move_unit(CartGame& game, uint32_t index, GridCell cell, Synth& synth) {
+StageState move_unit(CartGame& game, uint32_t index, GridCell cell, Synth& synth) {
     game.actors[index].cell_col = cell.x;
     game.actors[index].cell_row = cell.y;
-    if (check_flag(game, index, synth)) return;
+    if (const StageState state = check_flag(game, index, synth); state != StageState::GoesOn) return state;
 
     TacticsTurn& turn = *game.tactics;
     turn.reachable.clear();
     find_targets(game, index);
     turn.target_index = 0;
     const std::optional<GridCell> first = chosen_cell(game);
-    if (!first) return finish_unit_action(game, index);
+    if (!first) {
+        finish_unit_action(game, index);
+        return StageState::GoesOn;
+    }
     put_cursor(turn, *first);
     turn.phase = TacticsPhase::choose_target;
     const bool stayed = cell == GridCell{turn.origin_col, turn.origin_row};
     game.message = entity_of(game, index).range == 1 && stayed ? "A DOUBLE STRIKE! · Y Overwatch · B wait"
                                                                : "A attack (diagonals OK!) · Y Overwatch · B wait";
+    return StageState::GoesOn;
 }
 
-// May restart.
-void choose_move(CartGame& game, uint32_t unit, const Buttons& buttons, Synth& synth) {
+StageState choose_move(CartGame& game, uint32_t unit, const Buttons& buttons, Synth& synth) {
     TacticsTurn& turn = *game.tactics;
-    if (buttons.pressed(&HeldButtons::b)) return drop_selection(turn);
-    if (buttons.pressed(&HeldButtons::y)) return heal_or_watch(game, unit, synth);
-    if (!buttons.pressed(&HeldButtons::a)) return;
-
-    const GridCell cursor = cursor_of(turn);
-    if (const auto target = unit_at(game, turn.targets, cursor.x, cursor.y)) {
-        strike_unit(game, unit, *target, synth);
-    } else if (holds(turn.barrels_in_range, cursor)) {
-        strike_barrel(game, unit, cursor, synth);
-    } else if (holds(turn.reachable, cursor)) {
-        move_unit(game, unit, cursor, synth);
+    if (buttons.pressed(&HeldButtons::b)) {
+        drop_selection(turn);
+    } else if (buttons.pressed(&HeldButtons::y)) {
+        heal_or_watch(game, unit, synth);
+    } else if (buttons.pressed(&HeldButtons::a)) {
+        const GridCell cursor = cursor_of(turn);
+        const auto target = unit_at(game, turn.targets, cursor.x, cursor.y);
+        if (target) return strike_unit(game, unit, *target, synth);
+        if (holds(turn.barrels_in_range, cursor)) return strike_barrel(game, unit, cursor, synth);
+        if (holds(turn.reachable, cursor)) return move_unit(game, unit, cursor, synth);
     }
+    return StageState::GoesOn;
 }
 
 // --- Picking what it strikes ---
@@ -269,8 +269,7 @@ void cycle_target(TacticsTurn& turn, GridCell step) {
     if (way < 0) turn.target_index = (turn.target_index + count - 1) % count;
 }
 
-// May restart.
-void choose_target(CartGame& game, uint32_t unit, const Buttons& buttons, Synth& synth) {
+StageState choose_target(CartGame& game, uint32_t unit, const Buttons& buttons, Synth& synth) {
     TacticsTurn& turn = *game.tactics;
     const std::optional<GridCell> chosen = chosen_cell(game);
     if (chosen) put_cursor(turn, *chosen);
@@ -278,20 +277,18 @@ void choose_target(CartGame& game, uint32_t unit, const Buttons& buttons, Synth&
         go_on_overwatch(game, unit);
         finish_unit_action(game, unit);
     } else if (buttons.pressed(&HeldButtons::a) && chosen) {
-        if (turn.target_index < turn.targets.size()) {
-            strike_unit(game, unit, turn.targets[turn.target_index], synth);
-        } else {
-            strike_barrel(game, unit, *chosen, synth);
-        }
+        return turn.target_index < turn.targets.size()
+                   ? strike_unit(game, unit, turn.targets[turn.target_index], synth)
+                   : strike_barrel(game, unit, *chosen, synth);
     } else if (buttons.pressed(&HeldButtons::b)) {
         finish_unit_action(game, unit);
     }
+    return StageState::GoesOn;
 }
 
 // --- The player's part of a frame ---
 
-// May restart.
-void update_player_turn(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+StageState update_player_turn(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     TacticsTurn& turn = *game.tactics;
     // The cart's script can defeat the picked unit between two frames.
     if (turn.phase != TacticsPhase::choose_unit && !(turn.selected && game.actors[*turn.selected].alive)) {
@@ -309,23 +306,18 @@ void update_player_turn(CartGame& game, const Buttons& buttons, Synth& synth, fl
         std::string hint = picks_unit ? describe_cell(game, cursor) : preview_move(game, cursor);
         if (!hint.empty()) game.message = std::move(hint);
     }
-    if (picks_unit) {
-        choose_unit(game, buttons, synth);
-    } else {
-        choose_move(game, *turn.selected, buttons, synth);
-    }
+    if (!picks_unit) return choose_move(game, *turn.selected, buttons, synth);
+    choose_unit(game, buttons, synth);
+    return StageState::GoesOn;
 }
 
 } // namespace
 
-void update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+StageState update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     board_of(game);
     const bool gliding = glide_units(game, dt);
-    if (game.tactics->phase == TacticsPhase::enemy_turn) {
-        update_enemy_turn(game, synth, dt, gliding);
-    } else if (!gliding) {
-        update_player_turn(game, buttons, synth, dt);
-    }
+    if (game.tactics->phase == TacticsPhase::enemy_turn) return update_enemy_turn(game, synth, dt, gliding);
+    return gliding ? StageState::GoesOn : update_player_turn(game, buttons, synth, dt);
 }
 
 void finish_unit_action(CartGame& game, uint32_t unit) {
@@ -349,7 +341,7 @@ void end_turn(CartGame& game) {
     game.message = "Enemy turn (Overwatch allies stand ready!)";
 }
 
-void start_player_turn(CartGame& game, Synth& synth) {
+StageState start_player_turn(CartGame& game, Synth& synth) {
     TacticsTurn& turn = *game.tactics;
     for (Actor& unit : game.actors) unit.moved = false;
     std::ranges::fill(turn.overwatch, 0);
@@ -362,7 +354,7 @@ void start_player_turn(CartGame& game, Synth& synth) {
         break;
     }
     game.message = text::format("Turn {} · A select · Y Overwatch/Heal · X end turn", turn.turn);
-    check_battle_end(game, synth);
+    return check_battle_end(game, synth);
 }
 
 std::array<float, 2> focus_point(const CartGame& game) {
