@@ -1,6 +1,9 @@
+#include "engine/cart/read/load.h"
 #include "tests/cart/read_blocks.h"
 
 #include <gtest/gtest.h>
+
+#include <tuple>
 
 namespace {
 
@@ -82,6 +85,23 @@ TEST(CartEngine, IsChosenByAWord) {
         const CartRecord cart =
             read_inner_blocks(cart::CartPlace::level, R"({"engine": "core"})", json, cart::read_engine);
         EXPECT_EQ(cart.engine, engine) << json;
+    }
+}
+
+TEST(CartEngine, ShowsTheScreensOfTheMode) {
+    constexpr const char* UNIT = R"("entities": [{"role": "unit"}])";
+    const std::tuple<std::string, RenderEngine, RenderEngine> cases[] = { // when "voxel_world" or "stack" is asked for
+        {R"("wave_mode": "survivor")", RenderEngine::context, RenderEngine::context},
+        {R"("mode": "courier")", RenderEngine::context, RenderEngine::context},
+        {UNIT, RenderEngine::context, RenderEngine::stack},
+        {R"("script_mode": "custom", "wave_mode": "arcade")", RenderEngine::voxel, RenderEngine::stack},
+        {R"("type": "loop", "mode": "heist")", RenderEngine::voxel, RenderEngine::stack},
+        {R"("mode": "plain")", RenderEngine::voxel, RenderEngine::stack},
+    };
+    const auto engine = [](const std::string& json) { return cart::read_cart(json::parse(json).value()).engine; };
+    for (const auto& [keys, voxel, stack] : cases) {
+        EXPECT_EQ(engine("{\"engine\": \"voxel_world\", " + keys + "}"), voxel) << keys;
+        EXPECT_EQ(engine("{\"engine\": \"stack\", " + keys + "}"), stack) << keys;
     }
 }
 

@@ -103,7 +103,7 @@ TEST(CartSetting, LeavesFullyScriptedCartsToTheirScript) {
         reader.record.scene.emplace().script = "an earlier scene";
     };
     const CartRecord cart = read_blocks(R"({"script_mode": "Custom", "loop_secs": 6, "persistent": "yes"})",
-                                        other_modes, cart::read_film, cart::read_script);
+                                        cart::read_film, cart::read_modes, other_modes, cart::read_script);
     EXPECT_TRUE(cart.custom);
     EXPECT_TRUE(cart.persistent);
     EXPECT_EQ(cart.mode, CartMode::plain);

@@ -51,7 +51,12 @@ void read_player(CartReader& reader); // its skin is the last in the list
 void read_rules(CartReader& reader);
 void read_goal(CartReader& reader); // may change the player's action
 void read_intro(CartReader& reader);
-void read_engine(CartReader& reader);
+void read_modes(CartReader& reader);
+
+// --- How it is shown ---
+
+void read_film(CartReader& reader);   // camera motion and loop
+void read_engine(CartReader& reader); // one that can show how the cart is played
 
 // --- Surroundings ---
 
@@ -60,17 +65,14 @@ void read_weather(CartReader& reader); // with the time of day, the ground's cov
 void read_decor(CartReader& reader);
 void read_terrain(CartReader& reader);
 
-void read_modes(CartReader& reader);
-
 // --- Own models and pictures ---
 
 std::vector<CustomModel> read_custom_models(const JsonValue& voxels); // of the inherited "voxels"
 void read_sprites(CartReader& reader);
 
-// --- Texts, film and sound ---
+// --- Texts and sound ---
 
 void read_texts(CartReader& reader); // subtitle, author, genre and prompt
-void read_film(CartReader& reader);  // camera motion and loop
 void read_music(CartReader& reader);
 
 // --- Scene and script ---

@@ -120,10 +120,18 @@ constexpr Words<RenderEngine> ENGINES[] = {
     {RenderEngine::voxel, "iso_voxel vudavorizo vudav_orizo voxel_world"},
 };
 
+// Waves, cricket, heists and couriers have their screens on the plain engine alone; a battle has them on two.
+bool can_show(const CartRecord& record, RenderEngine engine) {
+    if (record.custom || record.loop) return true;
+    if (record.tactics) return engine == RenderEngine::stack;
+    return record.mode == CartMode::plain && record.wave_mode == WaveMode::none;
+}
+
 } // namespace
 
 void read_engine(CartReader& reader) {
-    reader.record.engine = read_word(reader.inherited("engine"), ENGINES, RenderEngine::context);
+    const RenderEngine engine = read_word(reader.inherited("engine"), ENGINES, RenderEngine::context);
+    reader.record.engine = can_show(reader.record, engine) ? engine : RenderEngine::context;
 }
 
 } // namespace cart

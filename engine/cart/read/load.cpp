@@ -41,6 +41,8 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
     read_rules(reader);
     read_goal(reader);
     read_intro(reader);
+    read_modes(reader);
+    read_film(reader);
     read_engine(reader);
 
     read_world(reader);
@@ -48,14 +50,12 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
     read_decor(reader);
     read_terrain(reader);
 
-    read_modes(reader);
     read_nested_carts(reader);
 
     record.custom_models = read_custom_models(reader.inherited("voxels"));
     read_sprites(reader);
 
     read_texts(reader);
-    read_film(reader);
     read_music(reader);
 
     read_scene(reader);

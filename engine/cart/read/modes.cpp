@@ -134,6 +134,7 @@ void read_modes(CartReader& reader) {
     CartRecord& record = reader.record;
     const std::optional<bool> endless_goal = lenient_bool(json::get(json::get(reader.json, "goal"), "endless"));
     record.endless = endless_goal ? *endless_goal : lenient_bool(json::get(reader.json, "endless")).value_or(false);
+    record.custom = keyword(reader.inherited("script_mode")) == "custom";
     record.mode = read_word(reader.inherited("mode"), MODES, CartMode::plain);
     record.wave_mode = read_word(reader.inherited("wave_mode"), WAVE_MODES, WaveMode::none);
     record.wave_size = lenient_int<uint32_t>(reader.inherited("wave_size"), 5, 2, 24);

@@ -144,7 +144,6 @@ void hand_over_to_script(CartReader& reader) {
 
 void read_script(CartReader& reader) {
     CartRecord& record = reader.record;
-    record.custom = keyword(reader.inherited("script_mode")) == "custom";
     record.persistent = lenient_bool(reader.inherited("persistent")).value_or(false);
     record.script = assemble_script(reader);
     if (record.custom) hand_over_to_script(reader);
