@@ -75,7 +75,7 @@ TEST(LoadCart, KeepsRoomsPlain) {
     EXPECT_FALSE(room.tactics) << "nothing builds a board in a room";
     EXPECT_EQ(room.entities.size(), 1u);
     EXPECT_FALSE(room.auto_scene);
-    EXPECT_TRUE(room.props.empty());
+    EXPECT_EQ(room.props.size(), 1u) << "the way out";
     EXPECT_TRUE(room.terrain.hills.empty());
 }
 

@@ -108,6 +108,33 @@ TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
     EXPECT_FALSE(game.actors[0].alive);
 }
 
+// What has no place of its own gets a free one, as outside, and whoever comes in can leave again.
+TEST(CartRooms, NeedNeitherPlacesNorADoorFromTheirAuthor) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "weather": "storm", "decor": "dock",
+        "entities": [{"name": "Gem", "at": [[8, 0]]}], "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}],
+        "interiors": [{"entities": [{"name": "Cup", "count": 4}], "props": [{"kind": "crates", "y": 5.6},
+        {"kind": "doorway", "y": -4, "room": 1}]}, {"props": [{"kind": "doorway", "y": -4, "room": 0}]}]})");
+    CartGame& game = session.game;
+    session.run(1);
+    ASSERT_TRUE(game.interior_state.inside_room);
+    EXPECT_EQ(game.record.weather, WeatherKind::clear);
+    EXPECT_EQ(game.record.time_of_day, TimeOfDay::day);
+    EXPECT_EQ(game.record.decor_count, 0U);
+    for (const Actor& cup : game.actors) {
+        EXPECT_GE(length(Vec2{cup.x - game.player_x, cup.z - game.player_z}), 3);
+        EXPECT_FALSE(cart::is_blocked(game.record, cup.x, cup.z, 0.6F));
+    }
+    EXPECT_NE(game.actors.at(0).x, game.actors.at(1).x);
+
+    const CartProp door = game.record.props.back();
+    EXPECT_GT(door.y, 5);
+    session.run(40);
+    game.player_x = door.x;
+    game.player_z = door.y;
+    session.run(1);
+    EXPECT_FALSE(game.interior_state.inside_room);
+}
+
 TEST(CartRooms, NobodyArrivesInAWall) {
     Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],
         "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}], "interiors": [{"player": {"x": 0, "y": 3},

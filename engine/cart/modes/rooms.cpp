@@ -60,18 +60,10 @@ void remember_removed(CartGame& game) {
 }
 
 void place_room_actors(CartGame& game) {
-    const std::vector<uint32_t>& removed = game.interior_state.room_removed_lists[game.interior_state.current_room];
     game.actors.clear();
-    for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
-        const CartEntity& entity = game.record.entities[i];
-        for (uint32_t k = 0; k < entity.count; ++k) {
-            const Vec3 spot = k < entity.positions.size() ? entity.positions[k] : Vec3{};
-            Actor actor = cart::make_actor(game, i, spot.x, spot.y, spot.z);
-            const auto index = static_cast<uint32_t>(game.actors.size());
-            const bool gone = std::ranges::find(removed, index) != removed.end();
-            if (entity.role == EntityRole::pickup && gone) actor.alive = false;
-            game.actors.push_back(actor);
-        }
+    cart::place_actors(game);
+    for (const uint32_t index : game.interior_state.room_removed_lists[game.interior_state.current_room]) {
+        game.actors.at(index).alive = false;
     }
 }
 
@@ -107,10 +99,10 @@ void stand_in_room(CartGame& game, uint32_t room, float silence) {
         game.record.player.y = start.y;
     }
     take_rule_timers(game);
-    place_room_actors(game);
     const Vec2 start = free_place(game.record, {game.record.player.x, game.record.player.y});
-    game.player_x = start.x;
-    game.player_z = start.y;
+    game.player_x = game.record.player.x = start.x;
+    game.player_z = game.record.player.y = start.y;
+    place_room_actors(game); // away from the player
     game.player_y = cart::ground_height(game, game.player_x, game.player_z);
     game.projectiles.clear();
     game.rebake = true;

@@ -360,4 +360,44 @@ void read_world(CartReader& reader) {
     dress_arena(scene);
 }
 
+// --- Ways out of the rooms ---
+
+namespace {
+
+// Whether a player finds outside from the room, through others if need be. `seen` are those on the way.
+bool leads_out(const std::vector<CartRecord>& rooms, uint32_t room, std::vector<uint32_t>& seen) {
+    seen.push_back(room);
+    return std::ranges::any_of(rooms[room].props, [&](const CartProp& prop) {
+        if (prop.kind != PropKind::doorway) return false;
+        if (prop.room == room || prop.room >= rooms.size()) return true;
+        return std::ranges::find(seen, prop.room) == seen.end() && leads_out(rooms, prop.room, seen);
+    });
+}
+
+// At the south wall, as near to its middle as there is room; the player starts out of its reach.
+Vec2 door_spot(const CartRecord& room) {
+    constexpr float WIDTH = 1.8F;
+    const float y = room.arena.half_h - 0.9F;
+    for (float aside = 0; aside < room.arena.half_w - 1; aside += 0.5F) {
+        for (const float x : {-aside, aside}) {
+            if (is_inside(room.arena, {x, y}) && is_clear(room, {x, y}, WIDTH, 0.6F)) return {x, y};
+        }
+    }
+    return {0, y};
+}
+
+} // namespace
+
+void add_ways_out(CartReader& reader) {
+    std::vector<CartRecord>& rooms = reader.record.interiors;
+    for (uint32_t i = 0; i < rooms.size(); ++i) {
+        std::vector<uint32_t> seen;
+        if (leads_out(rooms, i, seen)) continue;
+        CartProp door = prop_at(PropKind::doorway, door_spot(rooms[i]), {1.8F, 0.6F, 2.2F}, {238, 192, 86});
+        door.solid = false;
+        door.room = i;
+        rooms[i].props.push_back(door);
+    }
+}
+
 } // namespace cart

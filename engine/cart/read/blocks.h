@@ -28,6 +28,10 @@ struct CartReader {
         const JsonValue& own = json::get(json, key);
         return own.is_null() ? json::get(outer, key) : own;
     }
+    // The same of what lies in the open: none of it is in a room that doesn't ask for it.
+    const JsonValue& open_air(std::string_view key) const {
+        return place == CartPlace::interior ? json::get(json, key) : inherited(key);
+    }
 };
 
 // All of a cart. A main cart's levels and interiors are read with it as the outer cart.
@@ -83,6 +87,8 @@ void read_script(CartReader& reader); // makes a fully scripted cart one that on
 // --- The town of the world plan ---
 
 void grow_town(CartReader& reader);
+// Gives each room that nobody could leave a door.
+void add_ways_out(CartReader& reader);
 // Puts what the town generator made behind the cart's own things.
 void add_town(CartRecord& record, TownResult town);
 

@@ -61,6 +61,7 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
     read_scene(reader);
     read_script(reader);
     grow_town(reader);
+    add_ways_out(reader);
     return record;
 }
 

@@ -48,12 +48,12 @@ const JsonValue& word_of(const JsonValue& value, std::string_view key) {
 
 void read_weather(CartReader& reader) {
     CartRecord& record = reader.record;
-    const JsonValue& value = reader.inherited("weather");
+    const JsonValue& value = reader.open_air("weather");
     const Weather weather = read_word(word_of(value, "kind"), WEATHERS, Weather{});
     record.weather = weather.kind;
     record.weather_amount = lenient_f32(json::get(value, "amount"), 0.8F, 0.1F, 1);
     record.time_of_day = read_word(reader.inherited("time_of_day"), TIMES, weather.time);
-    record.surface_cover = read_word(reader.inherited("surface_cap"), COVERS, weather.cover);
+    record.surface_cover = read_word(reader.open_air("surface_cap"), COVERS, weather.cover);
 
     const std::string_view biome = text::trim(json::get(reader.json, "custom_biome").text());
     if (!biome.empty()) record.custom_biome = text::lower(biome);
@@ -102,9 +102,10 @@ Decor decor_of_ground(GroundKind ground) {
 } // namespace
 
 void read_decor(CartReader& reader) {
-    const JsonValue& value = reader.inherited("decor");
+    const JsonValue& value = reader.open_air("decor");
+    const bool bare = reader.place == CartPlace::interior && value.is_null();
     reader.record.decor_kinds = read_word(word_of(value, "style"), DECORS, decor_of_ground(reader.record.arena.ground));
-    reader.record.decor_count = lenient_int<uint32_t>(json::get(value, "count"), 16, 0, 40);
+    reader.record.decor_count = lenient_int<uint32_t>(json::get(value, "count"), bare ? 0 : 16, 0, 40);
 }
 
 // --- Modes ---

@@ -72,9 +72,7 @@ TerrainHill read_slope(const JsonValue& value) {
 } // namespace
 
 void read_terrain(CartReader& reader) {
-    // The ground outside would raise its plateaus inside the room.
-    const bool is_room = reader.place == CartPlace::interior;
-    const JsonValue& value = is_room ? json::get(reader.json, "terrain") : reader.inherited("terrain");
+    const JsonValue& value = reader.open_air("terrain");
     CartTerrain& terrain = reader.record.terrain;
     for (const JsonValue& plateau : shapes(value, "plateaus", 48)) {
         const std::optional<GroundBox> box = read_box(plateau);
