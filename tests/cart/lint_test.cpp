@@ -119,6 +119,18 @@ TEST(CartLint, StopsAtWhatDoesNotLoadOrPlaysByItsScriptAlone) {
     EXPECT_EQ(cart::lint_cart(R"({"script_mode": "custom", "script": "x = 1"})", "a lake"), LintMessages{});
 }
 
+TEST(CartLint, SeesThatAnEmptyCartIsFlatThoughTreesWereAdded) {
+    const auto is_flat = [](const char* json) {
+        const LintMessages messages = cart::lint_cart(json, "");
+        return !messages.empty() && messages.front().starts_with("The scene is flat");
+    };
+    EXPECT_TRUE(is_flat("{}"));
+    for (const char* json : {R"({"props": [{"kind": "rock"}]})", R"({"scene": {"script": "function draw() end"}})",
+                             R"({"custom_biome": "sky_orchard"})"}) {
+        EXPECT_FALSE(is_flat(json)) << json;
+    }
+}
+
 TEST(CartLint, KeepsTheFirstEight) {
     const LintMessages messages =
         lint(R"({"props": [{"kind": "x"}], "entities": [{"look": "y"}, {"look": "figure"}], "logic": [{"of": "z"}]})",

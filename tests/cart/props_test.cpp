@@ -84,6 +84,7 @@ TEST(CartProps, StandInAndAroundTheArena) {
 TEST(CartProps, ReadColoursAndFlags) {
     EXPECT_EQ(read_prop(R"({"kind": "barrel"})").color, RGB{});
     EXPECT_EQ(read_prop(R"({"kind": "barrel", "color": "red"})").color, (RGB{154, 108, 70}));
+    EXPECT_EQ(read_prop(R"({"kind": "barrel", "color": "#000000"})").color, (RGB{1, 1, 1}));
     EXPECT_EQ(read_prop(R"({"kind": "rock"})").color, (RGB{150, 146, 140}));
     EXPECT_TRUE(read_prop(R"({"kind": "house", "solid": false})").solid);
     EXPECT_FALSE(read_prop(R"({"kind": "tree", "solid": false})").solid);

@@ -17,6 +17,7 @@ struct Lint {
     const CartRecord& record;
     std::string idea; // lower case
     bool has_world = false;
+    bool has_scene = false;
     std::span<const JsonValue> props;
     std::span<const JsonValue> entities;
     std::span<const JsonValue> rules;
@@ -35,6 +36,7 @@ Lint look_at(const CartRecord& record, const JsonValue& json, std::string_view i
     Lint lint{.record = record,
               .idea = text::lower(idea),
               .has_world = json::get(json, "world").is_object(),
+              .has_scene = !json::get(json, "scene").is_null(),
               .props = json::get(json, "props").items(),
               .entities = json::get(json, "entities").items(),
               .rules = json::get(json, "logic").items(),
@@ -101,7 +103,9 @@ bool gives_height(const CartProp& prop) {
 }
 
 void check_height(Lint& lint) {
-    if (lint.record.is_sky_orchard() || std::ranges::any_of(lint.record.props, gives_height)) return;
+    // Trees and houses that were added to an empty cart are none of its own.
+    const bool has_own = !lint.props.empty() || lint.has_world || lint.has_scene;
+    if (lint.record.is_sky_orchard() || (has_own && std::ranges::any_of(lint.record.props, gives_height))) return;
     lint.add("The scene is flat: add buildings, a tower, a bridge or trees for height.");
 }
 

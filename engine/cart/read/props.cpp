@@ -136,8 +136,10 @@ void read_building(const JsonValue& value, const CartArena& arena, CartProp& pro
 }
 
 RGB read_body_color(const JsonValue& value, PropKind kind) {
-    if (is_kit_kind(kind) && value.is_null()) return {};
-    return read_color(value, defaults_of(kind).color);
+    if (!is_kit_kind(kind)) return read_color(value, defaults_of(kind).color);
+    if (value.is_null()) return {};
+    const RGB color = read_color(value, defaults_of(kind).color);
+    return color == RGB{} ? RGB{1, 1, 1} : color; // pure black means none
 }
 
 bool read_solid(const JsonValue& value, PropKind kind) {

@@ -71,8 +71,8 @@ Result<CartRecord> load_zumlet(std::string_view text) {
     }
 
     CartRecord record = read_cart(json);
-    if (scene && record.custom) { // a game's script would have drawn in the scene's place
-        scene->engine = static_cast<uint8_t>(record.engine);
+    if (record.custom) { // its script would have drawn in the place of the Zumlet's own scene, or of its props
+        if (scene) scene->engine = static_cast<uint8_t>(record.engine);
         record.scene = std::move(scene);
     }
     strip_game(record);
