@@ -65,7 +65,7 @@ TEST(LoadCart, GivesLevelsWhatTheyLeaveOut) {
 
 TEST(LoadCart, KeepsRoomsPlain) {
     const Result<CartRecord> loaded = cart::load_cart(R"({
-        "title": "Village", "terrain": {"slopes": [{}]},
+        "title": "Village", "engine": "iso_voxel", "terrain": {"slopes": [{}]},
         "levels": [{"entities": [{"role": "hero"}]}],
         "interiors": [{"entities": [{"role": "hero"}]}]})");
     ASSERT_TRUE(loaded);

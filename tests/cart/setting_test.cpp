@@ -46,12 +46,13 @@ TEST(CartSetting, ReadsCameraAndLoop) {
 }
 
 TEST(CartSetting, ReadsTerrain) {
-    const CartRecord cart = read_blocks(R"({"terrain": {
+    constexpr const char* CART = R"({"engine": "iso_voxel", "terrain": {
         "plateaus": [{"min": [4, 4], "max": [0, 0], "h": 9}, {"min": [1, 1]}, "hill"],
         "stairs": [{"min": [0, 0], "max": [1, 1], "rise": "-y", "from": "2"},
                    {"min": [0, 0], "max": [1, 1], "rise": "-Y"}],
-        "slopes": [1, {"x": -99, "rx": 0, "steep": "yes"}]}})",
-                                        cart::read_terrain);
+        "slopes": [1, {"x": -99, "rx": 0, "steep": "yes"}]}})";
+    EXPECT_TRUE(read_blocks(CART, cart::read_terrain).terrain.hills.empty()) << "the other engines draw flat ground";
+    const CartRecord cart = read_blocks(CART, cart::read_engine, cart::read_terrain);
     ASSERT_EQ(cart.terrain.plateaus.size(), 1u);
     EXPECT_EQ(cart.terrain.plateaus[0].x1, 4);
     EXPECT_EQ(cart.terrain.plateaus[0].h, 6);
@@ -68,10 +69,13 @@ TEST(CartSetting, ReadsTerrain) {
 }
 
 TEST(CartSetting, KeepsTheGroundOutsideOutOfRooms) {
-    constexpr const char* OUTER = R"({"terrain": {"slopes": [{}]}})";
-    EXPECT_EQ(read_inner_blocks(CartPlace::level, OUTER, "{}", cart::read_terrain).terrain.hills.size(), 1u);
-    EXPECT_EQ(read_inner_blocks(CartPlace::interior, OUTER, "{}", cart::read_terrain).terrain.hills.size(), 0u);
-    EXPECT_EQ(read_inner_blocks(CartPlace::interior, "{}", OUTER, cart::read_terrain).terrain.hills.size(), 1u);
+    constexpr const char* OUTER = R"({"engine": "iso_voxel", "terrain": {"slopes": [{}]}})";
+    const auto hills = [](CartPlace place, const char* outer, const char* json) {
+        return read_inner_blocks(place, outer, json, cart::read_engine, cart::read_terrain).terrain.hills.size();
+    };
+    EXPECT_EQ(hills(CartPlace::level, OUTER, "{}"), 1u);
+    EXPECT_EQ(hills(CartPlace::interior, OUTER, "{}"), 0u);
+    EXPECT_EQ(hills(CartPlace::interior, "{}", OUTER), 1u);
 }
 
 TEST(CartSetting, ReadsMusic) {

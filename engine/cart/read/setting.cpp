@@ -72,6 +72,7 @@ TerrainHill read_slope(const JsonValue& value) {
 } // namespace
 
 void read_terrain(CartReader& reader) {
+    if (reader.record.engine != RenderEngine::voxel) return; // the others draw flat ground
     const JsonValue& value = reader.open_air("terrain");
     CartTerrain& terrain = reader.record.terrain;
     for (const JsonValue& plateau : shapes(value, "plateaus", 48)) {
