@@ -50,10 +50,15 @@ Result<> back_up(const fs::path& target, const fs::path& history, std::string_vi
     const std::string prefix = text::format("{}-", name);
     const std::vector<Backup> backups = find_backups(history, prefix);
     const uint64_t number = backups.empty() ? 1 : backups.back().number + 1;
+    const fs::path temporary = history / text::format(".{}.tmp", name);
     std::error_code error;
-    fs::copy_file(target, history / text::format("{}{}.json", prefix, number), fs::copy_options::overwrite_existing,
-                  error);
-    if (error) return fail("backup {}: {}", target.string(), error.message());
+    fs::copy_file(target, temporary, fs::copy_options::overwrite_existing, error);
+    if (!error) fs::rename(temporary, history / text::format("{}{}.json", prefix, number), error);
+    if (error) {
+        std::error_code ignored;
+        fs::remove(temporary, ignored);
+        return fail("backup {}: {}", target.string(), error.message());
+    }
     for (size_t i = 0; i + MAX_BACKUPS <= backups.size(); ++i) fs::remove(backups[i].path, error);
     return {};
 }

@@ -32,8 +32,10 @@ TEST(LoadCart, RefusesWhatIsNoGame) {
              {R"({"modules": {"a": 5}})", MODULES},
              {R"({"modules": {"a": ["x", 5]}})", MODULES},
              {R"({"modules": ["x"]})", "modules must be a named object"},
+             {"{}" + std::string((1 << 20) - 2, ' '), ""},
+             {"{}" + std::string((1 << 20) - 1, ' '), "cartridge is larger than 1 MB"},
          }) {
-        EXPECT_EQ(error_of(cart::load_cart(json)), error) << json;
+        EXPECT_EQ(error_of(cart::load_cart(json)), error) << json.substr(0, 99);
     }
 }
 

@@ -3,6 +3,7 @@
 // None fails: what it can't use it replaces by defaults.
 #pragma once
 
+#include "engine/base/result.h"
 #include "engine/record/fields.h"
 #include "engine/record/record.h"
 
@@ -11,6 +12,11 @@
 struct TownResult; // engine/arch/town.h
 
 namespace cart {
+
+// A longer text is refused unread: it would take many times its size in memory.
+inline constexpr size_t MAX_CART_BYTES = 1 << 20;
+// The JSON object of a cart or Zumlet.
+Result<JsonValue> parse_cart(std::string_view text, std::string_view what);
 
 // What a cart is to the cart around it.
 enum class CartPlace : uint8_t { main, level, interior };

@@ -67,6 +67,13 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
 
 CartRecord read_cart(const JsonValue& json) { return read_cart(json, JsonValue(), CartPlace::main); }
 
+Result<JsonValue> parse_cart(std::string_view text, std::string_view what) {
+    if (text.size() > MAX_CART_BYTES) return fail("{} is larger than 1 MB", what);
+    JsonValue json = TRY(json::parse(text));
+    if (!json.is_object()) return fail("{} must be a JSON object", what);
+    return json;
+}
+
 namespace {
 
 bool is_script(const JsonValue& value) {
@@ -88,8 +95,7 @@ Result<> check_modules(const JsonValue& modules) {
 } // namespace
 
 Result<CartRecord> load_cart(std::string_view text) {
-    const JsonValue json = TRY(json::parse(text));
-    if (!json.is_object()) return fail("cartridge must be a JSON object");
+    const JsonValue json = TRY(parse_cart(text, "cartridge"));
     const std::string type = keyword(json::get(json, "type"));
     if (!type.empty() && type != "game") return fail("expected a game cartridge, got type '{}'", type);
     TRY(check_modules(json::get(json, "modules")));

@@ -58,8 +58,7 @@ void calm(CartEntity& entity) {
 } // namespace
 
 Result<CartRecord> load_zumlet(std::string_view text) {
-    const JsonValue json = TRY(json::parse(text));
-    if (!json.is_object()) return fail("Zumlet must be a JSON object");
+    const JsonValue json = TRY(parse_cart(text, "Zumlet"));
     if (keyword(json::get(json, "type")) == "game") return fail("expected a Zumlet, got type 'game'");
     if (!has_something_to_show(json)) return fail("Zumlet must define a real scene (arena, world, or props)");
     std::optional<SceneSpec> scene;
