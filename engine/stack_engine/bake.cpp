@@ -1,5 +1,6 @@
 #include "engine/stack_engine/bake.h"
 
+#include "engine/base/core_worker.h"
 #include "engine/base/number.h"
 #include "engine/render/math.h"
 #include "engine/stack_engine/ground.h"
@@ -8,7 +9,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_map>
+#include <iterator>
+#include <utility>
 
 BakeTarget::BakeTarget(uint32_t room_width, uint32_t room_height) {
     const size_t room = size_t{room_width} * room_height;
@@ -20,20 +22,22 @@ BakeTarget::BakeTarget(uint32_t room_width, uint32_t room_height) {
 }
 
 void BakeTarget::resize(uint32_t new_width, uint32_t new_height) {
-    width = new_width;
-    height = new_height;
-    const size_t count = size_t{width} * height;
-    const auto grow = [count](auto& plane) {
+    const size_t count = size_t{new_width} * new_height;
+    const auto prepare = [&](auto& plane) {
+        for (int32_t y = drawn.rows.first; y <= drawn.rows.last; ++y) {
+            const auto row = plane.begin() + static_cast<ptrdiff_t>(y) * static_cast<ptrdiff_t>(width);
+            std::fill(row + drawn.columns.first, row + drawn.columns.last + 1, 0);
+        }
         if (plane.size() < count) plane.resize(count);
     };
-    grow(pixels);
-    grow(coverage);
-    grow(shadow_mask);
-    grow(glow_mask);
-    grow(slice_depth);
-    std::fill_n(pixels.begin(), count, 0U);
-    std::fill_n(coverage.begin(), count, uint8_t{0});
-    std::fill_n(slice_depth.begin(), count, int16_t{0});
+    prepare(pixels);
+    prepare(coverage);
+    prepare(shadow_mask);
+    prepare(glow_mask);
+    prepare(slice_depth);
+    drawn = {};
+    width = new_width;
+    height = new_height;
 }
 
 namespace {
@@ -75,12 +79,12 @@ void draw_cast_shadow(const View& view, float slice_step, const BakeInfo& info, 
         const float lift = slice_step * static_cast<float>(z);
         const Vec2 origin{static_cast<float>(info.origin_x) + view.lean.x * lift,
                           static_cast<float>(info.origin_y) + 1.0F + view.pitch * view.lean.y * lift};
-        uint8_t* shadow = target.shadow_mask.data();
-        for_each_solid_pixel(view, z, origin, target, [=](size_t pixel) { return !shadow[pixel]; },
-                             [&target, shadow](size_t pixel, size_t) {
-                                 shadow[pixel] = 1;
-                                 target.pixels[pixel] = CAST_SHADOW_PIXEL;
-                             });
+        uint8_t* const shadow = target.shadow_mask.data();
+        uint32_t* const pixels = target.pixels.data();
+        for_each_solid_pixel(view, z, origin, target, target.shadow_mask, [=](size_t pixel, size_t) {
+            shadow[pixel] = 1;
+            pixels[pixel] = CAST_SHADOW_PIXEL;
+        });
     }
 }
 
@@ -120,7 +124,7 @@ uint32_t lit_voxel(const View& view, const StackLight& light, size_t voxel) {
     const float facing = normal.x * view.light.x + normal.y * view.light.y + normal.z * view.light.z;
 
     // What is hidden gets darker and bluer, in steps.
-    const float band = num::clamp(std::round(model.shade[voxel] * 6.0F) / 6.0F, 0.42F, 1.0F);
+    const float band = num::clamp(static_cast<float>(num::round_to_i32(model.shade[voxel] * 6.0F)) / 6.0F, 0.42F, 1.0F);
     const float hidden = std::fmax(1.0F - band, 0.0F);
     const auto part = [](uint32_t multiplier, float factor) { return multiplier * num::to_u32(factor * 256.0F) >> 8; };
     const Multiplier toward = light_band(light, facing);
@@ -144,42 +148,42 @@ uint32_t lit_voxel(const View& view, const StackLight& light, size_t voxel) {
     return lit;
 }
 
-bool has_lamps(const StackModel& model, uint32_t z) {
-    const auto slice = model.emissive.begin() + static_cast<ptrdiff_t>(model.index(0, 0, z));
-    return std::any_of(slice, slice + model.layer_stride, [](uint8_t emission) { return emission != 0; });
-}
-
-// From the top down, so that nothing is lit that higher slices hide. Only lamps leave their mark under them, too.
+// From the top down, so that nothing is lit that higher slices hide.
 void draw_slices(const View& view, const StackLight& light, float slice_step, const BakeInfo& info,
                  BakeTarget& target) {
     const StackModel& model = view.model;
-    uint8_t* covered = target.coverage.data();
+    const bool lamps_shine = light.glow > GLOW_VISIBLE;
     for (uint32_t z = model.height; z-- > 0;) {
         const float lift = std::round(slice_step * static_cast<float>(z));
         const Vec2 origin{static_cast<float>(info.origin_x), static_cast<float>(info.origin_y) - lift};
-        const bool lamps = light.glow > GLOW_VISIBLE && has_lamps(model, z);
-        const auto wanted = [=](size_t pixel) { return lamps || !covered[pixel]; };
-        for_each_solid_pixel(view, z, origin, target, wanted, [&](size_t pixel, size_t voxel) {
-            const bool shines = lamps && model.emissive[voxel];
-            if (shines) target.glow_mask[pixel] = 1;
-            if (covered[pixel]) return;
-            covered[pixel] = 1;
+        for_each_solid_pixel(view, z, origin, target, target.coverage, [&](size_t pixel, size_t voxel) {
+            const bool shines = lamps_shine && model.emissive[voxel];
+            target.coverage[pixel] = 1;
+            target.glow_mask[pixel] = shines;
             target.slice_depth[pixel] = static_cast<int16_t>(z + 1);
             target.pixels[pixel] = shines ? glowing(model.color[voxel], light.glow) : lit_voxel(view, light, voxel);
         });
     }
 }
 
-// Calls change(pixel) for all but the outermost pixels.
+// What was drawn and the pixels beside it, but for the outermost of the target.
+PixelBox drawn_and_beside(const BakeTarget& target) {
+    const auto wider = [](Span span, uint32_t size) {
+        return Span{std::max(span.first - 1, 1), std::min(span.last + 1, static_cast<int32_t>(size) - 2)};
+    };
+    return {wider(target.drawn.columns, target.width), wider(target.drawn.rows, target.height)};
+}
+
 template <class Change>
-void for_each_inner_pixel(const BakeTarget& target, Change change) {
-    for (size_t y = 1; y + 1 < target.height; ++y) {
-        for (size_t x = 1; x + 1 < target.width; ++x) change(y * target.width + x);
+void for_each_pixel(const BakeTarget& target, const PixelBox& box, Change change) {
+    for (int32_t y = box.rows.first; y <= box.rows.last; ++y) {
+        const size_t row = static_cast<size_t>(y) * target.width;
+        for (int32_t x = box.columns.first; x <= box.columns.last; ++x) change(row + static_cast<size_t>(x));
     }
 }
 
 // An outline around the model, ink where it steps down, light on the edges that face the sun.
-void draw_edges(const View& view, const StackLight& light, BakeTarget& target) {
+void draw_edges(const View& view, const StackLight& light, const PixelBox& box, BakeTarget& target) {
     const size_t row = target.width;
     const auto toward_light = [](float lean) { return lean < -0.15F ? 1 : lean > 0.15F ? -1 : 0; };
     const ptrdiff_t rim =
@@ -187,7 +191,7 @@ void draw_edges(const View& view, const StackLight& light, BakeTarget& target) {
     const std::vector<int16_t>& depth = target.slice_depth;
     const std::vector<uint8_t>& covered = target.coverage;
 
-    for_each_inner_pixel(target, [&](size_t at) {
+    for_each_pixel(target, box, [&](size_t at) {
         uint32_t& pixel = target.pixels[at];
         if (!covered[at]) {
             if (covered[at - 1] || covered[at + 1] || covered[at - row] || covered[at + row]) {
@@ -205,10 +209,10 @@ void draw_edges(const View& view, const StackLight& light, BakeTarget& target) {
     });
 }
 
-void draw_halos(float glow, BakeTarget& target) {
+void draw_halos(float glow, const PixelBox& box, BakeTarget& target) {
     const uint32_t part = std::min(num::to_u32(glow * 120.0F), 256U);
     const size_t row = target.width;
-    for_each_inner_pixel(target, [&](size_t at) {
+    for_each_pixel(target, box, [&](size_t at) {
         if (target.glow_mask[at]) return;
         for (const size_t lamp : {at - 1, at + 1, at - row, at + row}) {
             if (!target.glow_mask[lamp]) continue;
@@ -241,42 +245,83 @@ BakeInfo stack_engine::bake_model_sprite(const StackModel& model, const StackLig
                                          float pitch, float slice_step, bool light_in_model, BakeTarget& target) {
     const BakeInfo info = size_of(model, cast_shadow, pitch, slice_step);
     target.resize(info.width, info.height);
-    const size_t count = size_t{info.width} * info.height;
-    std::fill_n(target.shadow_mask.begin(), count, uint8_t{0});
-    std::fill_n(target.glow_mask.begin(), count, uint8_t{0});
-
     const View view = view_of(model, light, yaw, pitch, light_in_model);
     if (cast_shadow) draw_cast_shadow(view, slice_step, info, target);
+    const PixelBox shadow = std::exchange(target.drawn, {});
     draw_slices(view, light, slice_step, info, target);
-    draw_edges(view, light, target);
-    if (light.glow > HALO_VISIBLE) draw_halos(light.glow, target);
+    const PixelBox edges = drawn_and_beside(target);
+    draw_edges(view, light, edges, target);
+    if (light.glow > HALO_VISIBLE) draw_halos(light.glow, edges, target);
+    target.drawn.add(edges);
+    target.drawn.add(shadow);
     return info;
 }
 
-BakedSprite stack_engine::trim_baked_sprite(std::span<const uint32_t> pixels, const BakeInfo& info) {
-    uint32_t left = info.width;
-    uint32_t right = 0;
-    uint32_t top = info.height;
-    uint32_t bottom = 0;
-    for (uint32_t y = 0; y < info.height; ++y) {
-        for (uint32_t x = 0; x < info.width; ++x) {
-            if (pixels[size_t{y} * info.width + x] == 0) continue;
-            left = std::min(left, x);
-            right = std::max(right, x + 1);
-            top = std::min(top, y);
-            bottom = y + 1;
-        }
-    }
-    if (right == 0) return BakedSprite::from_pixels(1, 1, 0, 0, std::vector<uint32_t>{0});
+namespace {
 
-    std::vector<uint32_t> visible;
-    visible.reserve(size_t{right - left} * (bottom - top));
-    for (uint32_t y = top; y < bottom; ++y) {
-        const auto row = pixels.subspan(size_t{y} * info.width + left, right - left);
-        visible.insert(visible.end(), row.begin(), row.end());
+// What of the box is visible; an empty box when nothing is.
+PixelBox visible_part(const BakeTarget& target, const PixelBox& box) {
+    PixelBox visible;
+    const auto is_visible = [](uint32_t pixel) { return pixel != 0; };
+    for (int32_t y = box.rows.first; y <= box.rows.last; ++y) {
+        const auto row = target.pixels.begin() + static_cast<ptrdiff_t>(y) * static_cast<ptrdiff_t>(target.width);
+        const auto begin = row + box.columns.first;
+        const auto end = row + box.columns.last + 1;
+        const auto first = std::find_if(begin, end, is_visible);
+        if (first == end) continue;
+        const auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), is_visible).base() - 1;
+        visible.add({{static_cast<int32_t>(first - row), static_cast<int32_t>(last - row)}, {y, y}});
     }
-    return BakedSprite::from_pixels(right - left, bottom - top, static_cast<int32_t>(info.origin_x - left),
-                                    static_cast<int32_t>(info.origin_y - top), visible);
+    return visible;
+}
+
+// Gives the colours of a palette their indices.
+class PaletteIndex {
+public:
+    explicit PaletteIndex(std::vector<uint32_t>& palette) : palette_(palette) {}
+
+    // A new colour joins the palette; past the last index that there is, it shares that.
+    uint16_t of(uint32_t colour) {
+        uint16_t& place = slot_of(colour);
+        if (place != 0) return place;
+        if (palette_.size() > UINT16_MAX) return UINT16_MAX;
+        const auto index = static_cast<uint16_t>(palette_.size());
+        place = index;
+        palette_.push_back(colour);
+        if (2 * palette_.size() > slots_.size()) grow();
+        return index;
+    }
+
+private:
+    // Where the colour's index stands or belongs.
+    uint16_t& slot_of(uint32_t colour) {
+        const size_t mask = slots_.size() - 1;
+        size_t slot = colour * 2654435769U >> 15 & mask;
+        while (slots_[slot] != 0 && palette_[slots_[slot]] != colour) slot = (slot + 1) & mask;
+        return slots_[slot];
+    }
+    void grow() {
+        slots_.assign(2 * slots_.size(), 0);
+        for (size_t i = 1; i < palette_.size(); ++i) slot_of(palette_[i]) = static_cast<uint16_t>(i);
+    }
+
+    std::vector<uint32_t>& palette_; // entry 0 is none of them
+    std::vector<uint16_t> slots_ = std::vector<uint16_t>(1024); // 0: free
+};
+
+} // namespace
+
+BakedSprite stack_engine::trim_baked_sprite(const BakeTarget& target, const BakeInfo& info) {
+    const PixelBox box = visible_part(target, target.drawn);
+    if (box.rows.last < 0) return BakedSprite::from_pixels(1, 1, 0, 0, std::vector<uint32_t>{0});
+
+    const auto width = static_cast<uint32_t>(box.columns.last + 1 - box.columns.first);
+    const auto height = static_cast<uint32_t>(box.rows.last + 1 - box.rows.first);
+    std::vector<uint32_t> pixels;
+    pixels.reserve(size_t{width} * height);
+    for_each_pixel(target, box, [&](size_t at) { pixels.push_back(target.pixels[at]); });
+    return BakedSprite::from_pixels(width, height, static_cast<int32_t>(info.origin_x) - box.columns.first,
+                                    static_cast<int32_t>(info.origin_y) - box.rows.first, pixels);
 }
 
 BakedSprite BakedSprite::from_pixels(uint32_t width, uint32_t height, int32_t origin_x, int32_t origin_y,
@@ -289,22 +334,20 @@ BakedSprite BakedSprite::from_pixels(uint32_t width, uint32_t height, int32_t or
     sprite.palette.push_back(0);
     sprite.indices16.reserve(pixels.size());
 
-    std::unordered_map<uint32_t, uint16_t> known{{0, 0}};
+    PaletteIndex index(sprite.palette);
     uint32_t last_pixel = 0;
     uint16_t last_index = 0;
     for (const uint32_t pixel : pixels) {
         if (pixel != last_pixel) { // neighbours are often alike
-            // Past the last index that there is, a new colour shares it.
-            const auto next = static_cast<uint16_t>(std::min(sprite.palette.size(), size_t{UINT16_MAX}));
-            const auto [entry, is_new] = known.try_emplace(pixel, next);
-            if (is_new && sprite.palette.size() <= UINT16_MAX) sprite.palette.push_back(pixel);
             last_pixel = pixel;
-            last_index = entry->second;
+            last_index = pixel == 0 ? uint16_t{0} : index.of(pixel);
         }
         sprite.indices16.push_back(last_index);
     }
     if (sprite.palette.size() <= 256) {
-        for (const uint16_t index : sprite.indices16) sprite.indices8.push_back(static_cast<uint8_t>(index));
+        sprite.indices8.resize(pixels.size());
+        std::ranges::transform(sprite.indices16, sprite.indices8.begin(),
+                               [](uint16_t index) { return static_cast<uint8_t>(index); });
         sprite.indices16 = {};
     }
     return sprite;
@@ -317,19 +360,29 @@ const BakedSprite& RotationSet::facing(float angle) const {
     return frames[num::to_u32(frame) % frames.size()];
 }
 
-BakedSprite stack_engine::bake_rotation(const StackModel& model, uint32_t i, uint32_t count, const StackLight& light,
-                                        float pitch, bool cast_shadow, bool light_in_model, BakeTarget& target) {
-    const float yaw = static_cast<float>(i) / static_cast<float>(count) * 6.2831855F;
-    const BakeInfo info = bake_model_sprite(model, light, cast_shadow, yaw, pitch, 1.0F, light_in_model, target);
-    return trim_baked_sprite(target.pixels, info);
+void stack_engine::bake_frames(std::vector<BakedSprite>& frames, uint32_t added, uint32_t count,
+                               const StackModel& model, const StackLight& light, float pitch, bool cast_shadow,
+                               bool light_in_model, BakeTarget& target) {
+    const size_t first = frames.size();
+    const size_t end = first + added;
+    const size_t middle = end - added / 2;
+    frames.resize(end);
+    const auto bake = [&](size_t from, size_t to, BakeTarget& into) {
+        for (size_t i = from; i < to; ++i) {
+            const float yaw = static_cast<float>(i) / static_cast<float>(count) * 6.2831855F;
+            const BakeInfo info =
+                bake_model_sprite(model, light, cast_shadow, yaw, pitch, 1.0F, light_in_model, into);
+            frames[i] = trim_baked_sprite(into, info);
+        }
+    };
+    if (!target.workers) target.workers = std::make_unique<BakeTarget>(0, 0);
+    pixel_core::share_work([&] { bake(first, middle, target); }, [&] { bake(middle, end, *target.workers); });
 }
 
 RotationSet stack_engine::bake_rotations(const StackModel& model, uint32_t count, const StackLight& light, float pitch,
                                          bool cast_shadow, bool light_in_model, BakeTarget& target) {
     RotationSet set;
     set.count = count;
-    for (uint32_t i = 0; i < count; ++i) {
-        set.frames.push_back(bake_rotation(model, i, count, light, pitch, cast_shadow, light_in_model, target));
-    }
+    bake_frames(set.frames, count, count, model, light, pitch, cast_shadow, light_in_model, target);
     return set;
 }

@@ -7,8 +7,10 @@
 #include "engine/render/canvas.h"
 #include "engine/stack_engine/light.h"
 #include "engine/stack_engine/model.h"
+#include "engine/stack_engine/span.h"
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -20,14 +22,17 @@ struct BakeTarget {
     std::vector<uint32_t> pixels; // 0 is empty
     std::vector<uint8_t> coverage;    // 1 where the model is
     std::vector<uint8_t> shadow_mask; // 1 where its shadow is
-    std::vector<uint8_t> glow_mask;   // 1 where a glowing voxel was drawn
+    std::vector<uint8_t> glow_mask;   // 1 where a glowing voxel is seen
     std::vector<int16_t> slice_depth; // the highest slice drawn there, counted from 1
     uint32_t width = 0;
     uint32_t height = 0;
+    PixelBox drawn; // everything outside is clear: most of a bake is
+
+    std::unique_ptr<BakeTarget> workers; // where the second core bakes its frames, once it has some
 
     // Room for a bake of this size, so that no smaller one allocates.
     BakeTarget(uint32_t room_width, uint32_t room_height);
-    // Sets the size and clears what a new picture needs clear; `shadow_mask` and `glow_mask` keep what they hold.
+    // Clears the last picture and sets the size of the next.
     void resize(uint32_t new_width, uint32_t new_height);
 };
 
@@ -73,12 +78,12 @@ namespace stack_engine {
 BakeInfo bake_model_sprite(const StackModel& model, const StackLight& light, bool cast_shadow, float yaw, float pitch,
                            float slice_step, bool light_in_model, BakeTarget& target);
 
-// Cuts a bake to what is visible.
-BakedSprite trim_baked_sprite(std::span<const uint32_t> pixels, const BakeInfo& info);
+// Cuts the last bake to what is visible.
+BakedSprite trim_baked_sprite(const BakeTarget& target, const BakeInfo& info);
 
-// Frame i of a RotationSet.
-BakedSprite bake_rotation(const StackModel& model, uint32_t i, uint32_t count, const StackLight& light, float pitch,
-                          bool cast_shadow, bool light_in_model, BakeTarget& target);
+// Appends the next `added` frames of a RotationSet of `count`; the cores share them.
+void bake_frames(std::vector<BakedSprite>& frames, uint32_t added, uint32_t count, const StackModel& model,
+                 const StackLight& light, float pitch, bool cast_shadow, bool light_in_model, BakeTarget& target);
 RotationSet bake_rotations(const StackModel& model, uint32_t count, const StackLight& light, float pitch,
                            bool cast_shadow, bool light_in_model, BakeTarget& target);
 

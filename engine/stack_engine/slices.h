@@ -11,6 +11,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 
 namespace stack_engine {
 
@@ -28,11 +29,6 @@ struct TurnedModel {
 };
 
 // The part of the target that a slice can cover.
-struct PixelBox {
-    Span columns;
-    Span rows;
-};
-
 inline PixelBox box_of(const TurnedModel& view, const SliceBounds& bounds, Vec2 origin, const BakeTarget& target) {
     Vec2 least{INFINITY, INFINITY};
     Vec2 most{-INFINITY, -INFINITY};
@@ -53,15 +49,23 @@ inline PixelBox box_of(const TurnedModel& view, const SliceBounds& bounds, Vec2 
             cut(origin.y + least.y, origin.y + most.y, target.height)};
 }
 
-// Calls draw(pixel, voxel) for every pixel that is wanted and shows a solid voxel of the slice. The centre of the slice
-// lies at `origin`.
-template <class Wanted, class Draw>
-void for_each_solid_pixel(const TurnedModel& view, uint32_t z, Vec2 origin, const BakeTarget& target, Wanted wanted,
-                          Draw draw) {
+// Whether `mask` marks all pixels of a machine word from here on.
+inline bool marks_whole_word(const uint8_t* mask) {
+    size_t word = 0;
+    std::memcpy(&word, mask, sizeof word);
+    return word == ~size_t{0} / 255;
+}
+
+// Calls draw(pixel, voxel) for every pixel that `done` doesn't mark with 1 and that shows a solid voxel of the slice.
+// The centre of the slice lies at `origin`.
+template <class Draw>
+void for_each_solid_pixel(const TurnedModel& view, uint32_t z, Vec2 origin, BakeTarget& target,
+                          const std::vector<uint8_t>& done, Draw draw) {
     const StackModel& model = view.model;
     const SliceBounds& bounds = model.slices[z];
     if (bounds.empty) return;
     const PixelBox box = box_of(view, bounds, origin, target);
+    target.drawn.add(box);
     const uint8_t* solid = model.solid.data();
     const size_t slice = size_t{z} * model.layer_stride;
     const float squash = std::fmax(view.pitch, 0.1F);
@@ -70,15 +74,20 @@ void for_each_solid_pixel(const TurnedModel& view, uint32_t z, Vec2 origin, cons
     const float right = static_cast<float>(bounds.x_max) + 0.5F - view.cx + view.cos * origin.x;
     const float front = static_cast<float>(bounds.y_min) - 0.5F - view.sin * origin.x;
     const float back = static_cast<float>(bounds.y_max) + 0.5F - view.sin * origin.x;
+    constexpr int32_t WORD = sizeof(size_t);
     for (int32_t py = box.rows.first; py <= box.rows.last; ++py) {
         const float a = (static_cast<float>(py) - origin.y) / squash;
         const float across = view.sin * a;
         const float along = view.cy + view.cos * a;
         const size_t row = static_cast<size_t>(py) * target.width;
+        const uint8_t* const done_row = done.data() + row;
         const Span beside = narrowed(box.columns, view.cos, left - across, right - across);
         const Span columns = narrowed(beside, -view.sin, front - along, back - along);
         for (int32_t px = columns.first; px <= columns.last; ++px) {
-            if (!wanted(row + static_cast<size_t>(px))) continue;
+            if (done_row[px]) { // most pixels of the lower slices are
+                while (px + WORD < columns.last && marks_whole_word(done_row + px + 1)) px += WORD;
+                continue;
+            }
             const float u = static_cast<float>(px) - origin.x;
             const auto x = static_cast<uint32_t>(num::round_to_i32(view.cx + view.cos * u + across));
             const auto y = static_cast<uint32_t>(num::round_to_i32(along - view.sin * u));

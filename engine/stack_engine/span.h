@@ -13,6 +13,19 @@ struct Span {
     int32_t last = 0;
 };
 
+// A part of a picture.
+struct PixelBox {
+    Span columns{INT32_MAX, -1};
+    Span rows{INT32_MAX, -1};
+
+    // Grows until it holds the other one, too.
+    void add(const PixelBox& other) {
+        if (other.columns.first > other.columns.last || other.rows.first > other.rows.last) return;
+        columns = {std::min(columns.first, other.columns.first), std::max(columns.last, other.columns.last)};
+        rows = {std::min(rows.first, other.rows.first), std::max(rows.last, other.rows.last)};
+    }
+};
+
 // Leaves out the pixels x for which slope * x lies outside low .. high, but for one or two at each end: loops over
 // slanting shapes then test few pixels in vain.
 inline Span narrowed(Span span, float slope, float low, float high) {

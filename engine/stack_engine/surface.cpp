@@ -6,6 +6,7 @@
 #include "engine/stack_engine/tint.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
@@ -45,26 +46,55 @@ SliceBounds bounds_of(const StackModel& model, uint32_t z) {
     return bounds;
 }
 
-// Away from the solid neighbours, leaning upward.
-void find_normal(StackModel& model, uint32_t x, uint32_t y, uint32_t z) {
-    const auto o = [&](int dx, int dy, int dz) { return solid_at(model, x + dx, y + dy, z + dz) ? 1.0F : 0.0F; };
-    const Vec3 n{o(-1, 0, 0) - o(1, 0, 0), o(0, -1, 0) - o(0, 1, 0), o(0, 0, -1) - o(0, 0, 1) + 0.32F};
-    const float size = std::fmax(length(n), 0.001F);
-    const size_t voxel = model.index(x, y, z);
-    model.normal_x[voxel] = n.x / size;
-    model.normal_y[voxel] = n.y / size;
-    model.normal_z[voxel] = n.z / size;
+// The solid voxels with empty ones all around them, so that each has all its neighbours.
+struct Surrounded {
+    ptrdiff_t row;
+    ptrdiff_t layer;
+    std::vector<uint8_t> solid;
+
+    explicit Surrounded(const StackModel& model)
+        : row(static_cast<ptrdiff_t>(model.width) + 2), layer(row * (static_cast<ptrdiff_t>(model.depth) + 2)),
+          solid(static_cast<size_t>(layer) * (size_t{model.height} + 2)) {
+        for (uint32_t z = 0; z < model.height; ++z) {
+            for (uint32_t y = 0; y < model.depth; ++y) {
+                std::copy_n(&model.solid[model.index(0, y, z)], model.width, place_of(0, y, z));
+            }
+        }
+    }
+    uint8_t* place_of(uint32_t x, uint32_t y, uint32_t z) {
+        return solid.data() + static_cast<ptrdiff_t>(z + 1) * layer + static_cast<ptrdiff_t>(y + 1) * row + x + 1;
+    }
+};
+
+// Away from the solid neighbours, leaning upward. By the differences between the neighbours on both sides along x, y
+// and z, each from -1 to 1.
+std::array<Vec3, 27> make_normals() {
+    std::array<Vec3, 27> normals;
+    for (int i = 0; i < 27; ++i) {
+        const Vec3 n{static_cast<float>(i / 9 - 1), static_cast<float>(i / 3 % 3 - 1),
+                     static_cast<float>(i % 3 - 1) + 0.32F};
+        const float size = std::fmax(length(n), 0.001F);
+        normals[static_cast<size_t>(i)] = {n.x / size, n.y / size, n.z / size};
+    }
+    return normals;
 }
 
-// Darker under an overhang, in corners and toward the ground.
-void find_shade(StackModel& model, uint32_t x, uint32_t y, uint32_t z) {
-    const auto o = [&](int dx, int dy, int dz) { return solid_at(model, x + dx, y + dy, z + dz) ? 1.0F : 0.0F; };
-    const float overhang = o(-1, 0, 1) + o(1, 0, 1) + o(0, -1, 1) + o(0, 1, 1);
-    const float upper_diagonals = o(-1, -1, 1) + o(1, -1, 1) + o(-1, 1, 1) + o(1, 1, 1);
-    const float diagonals = o(-1, -1, 0) + o(1, -1, 0) + o(-1, 1, 0) + o(1, 1, 0);
-    const float hidden = 0.068F * overhang + 0.032F * upper_diagonals + 0.018F * diagonals;
-    const float lift = static_cast<float>(z) / static_cast<float>(std::max(model.height, 1U)) * 0.26F + 0.74F;
-    model.shade[model.index(x, y, z)] = num::clamp((1.0F - hidden) * lift, 0.42F, 1.0F);
+const Vec3& normal_at(const uint8_t* solid, const Surrounded& around) {
+    static const std::array<Vec3, 27> NORMALS = make_normals();
+    const auto difference = [solid](ptrdiff_t step) { return solid[-step] - solid[step] + 1; };
+    return NORMALS[static_cast<size_t>(9 * difference(1) + 3 * difference(around.row) + difference(around.layer))];
+}
+
+// Darker under an overhang, in corners and toward the ground, from where `lift` rises.
+float shade_at(const uint8_t* solid, const Surrounded& around, float lift) {
+    const uint8_t* const above = solid + around.layer;
+    const ptrdiff_t row = around.row;
+    const int overhang = above[-1] + above[1] + above[-row] + above[row];
+    const int upper_diagonals = above[-row - 1] + above[-row + 1] + above[row - 1] + above[row + 1];
+    const int diagonals = solid[-row - 1] + solid[-row + 1] + solid[row - 1] + solid[row + 1];
+    const float hidden = 0.068F * static_cast<float>(overhang) + 0.032F * static_cast<float>(upper_diagonals) +
+                         0.018F * static_cast<float>(diagonals);
+    return num::clamp((1.0F - hidden) * lift, 0.42F, 1.0F);
 }
 
 // How much of 256 a layer covers; more than all of it is all.
@@ -123,15 +153,22 @@ void StackModel::round_corners(uint32_t passes) {
 void StackModel::finalize() {
     slices.clear();
     for (uint32_t z = 0; z < height; ++z) slices.push_back(bounds_of(*this, z));
+    Surrounded around(*this);
     for (uint32_t z = 0; z < height; ++z) {
+        const float lift = static_cast<float>(z) / static_cast<float>(height) * 0.26F + 0.74F;
         const SliceBounds& box = slices[z];
         for (int32_t y = box.y_min; y <= box.y_max; ++y) {
-            for (int32_t x = box.x_min; x <= box.x_max; ++x) {
-                const auto vx = static_cast<uint32_t>(x);
-                const auto vy = static_cast<uint32_t>(y);
-                if (!solid[index(vx, vy, z)]) continue;
-                find_normal(*this, vx, vy, z);
-                find_shade(*this, vx, vy, z);
+            const auto left = static_cast<uint32_t>(box.x_min);
+            const uint8_t* const row = around.place_of(left, static_cast<uint32_t>(y), z);
+            const size_t first = index(left, static_cast<uint32_t>(y), z);
+            for (int32_t i = 0; i <= box.x_max - box.x_min; ++i) {
+                if (!row[i]) continue;
+                const size_t voxel = first + static_cast<size_t>(i);
+                const Vec3& normal = normal_at(row + i, around);
+                normal_x[voxel] = normal.x;
+                normal_y[voxel] = normal.y;
+                normal_z[voxel] = normal.z;
+                shade[voxel] = shade_at(row + i, around, lift);
             }
         }
     }

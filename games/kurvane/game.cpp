@@ -40,12 +40,14 @@ uint32_t model_count(const KurvaneDriftGame& game) {
 }
 
 void bake_some(KurvaneDriftGame& game) {
-    for (uint32_t baked = 0; game.bake_active && baked < BAKES_A_FRAME; ++baked) {
+    for (uint32_t budget = BAKES_A_FRAME; game.bake_active && budget > 0;) {
         const BakeJob job = bake_job(game, game.bake_cursor);
         std::vector<BakedSprite>& frames = game.frames_in_progress;
-        frames.push_back(stack_engine::bake_rotation(job.model, static_cast<uint32_t>(frames.size()), job.frames,
-                                                     game.light, game.camera.squash, true, true, game.bake_target));
-        if (frames.size() < job.frames) continue;
+        const uint32_t count = std::min(job.frames - static_cast<uint32_t>(frames.size()), budget);
+        stack_engine::bake_frames(frames, count, job.frames, job.model, game.light, game.camera.squash, true, true,
+                                  game.bake_target);
+        budget -= count;
+        if (frames.size() < job.frames) return;
         job.sprites = {std::exchange(frames, {}), job.frames};
         ++game.bake_cursor;
         game.bake_active = game.bake_cursor < model_count(game);

@@ -80,7 +80,6 @@ XRay draw_x_ray(const StackModel& model, uint32_t part, float clock, BakeTarget&
     const float diagonal = std::ceil(std::sqrt(width * width + depth * depth));
     const float ground = (diagonal + 6) * PITCH; // rows that the turning car can take
     target.resize(num::to_u32(diagonal) + 14, model.height + num::to_u32(std::ceil(ground)) + 10);
-    std::fill_n(target.glow_mask.begin(), size_t{target.width} * target.height, uint8_t{0});
     const XRay x_ray{part, target.width / 2, target.height - 4 - num::to_u32(std::ceil(ground * 0.5F))};
 
     const stack_engine::TurnedModel turned(model, stack_engine::positive_angle(0.85F * clock + 0.55F), PITCH);
@@ -97,13 +96,12 @@ XRay draw_x_ray(const StackModel& model, uint32_t part, float clock, BakeTarget&
     };
 
     // From the top down: what is drawn hides what lies below, but the car never hides the part.
-    uint8_t* in_car = target.coverage.data();
-    uint8_t* in_part = target.glow_mask.data();
+    std::vector<uint8_t>& in_car = target.coverage;
+    std::vector<uint8_t>& in_part = target.glow_mask;
     for (uint32_t z = model.height; z-- > 0;) {
         const Vec2 origin{static_cast<float>(x_ray.ground_x),
                           static_cast<float>(x_ray.ground_y) - static_cast<float>(z)};
-        const auto wanted = [in_part](size_t pixel) { return !in_part[pixel]; };
-        stack_engine::for_each_solid_pixel(turned, z, origin, target, wanted, [&](size_t pixel, size_t voxel) {
+        stack_engine::for_each_solid_pixel(turned, z, origin, target, in_part, [&](size_t pixel, size_t voxel) {
             if (PART_REGIONS[part](point_of(model, voxel))) {
                 in_part[pixel] = 1;
                 target.pixels[pixel] = part_colour(voxel);

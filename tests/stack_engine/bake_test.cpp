@@ -44,7 +44,7 @@ TEST(StackBake, PutsAVoxelOnItsAnchorAndOutlinesIt) {
     }
     EXPECT_EQ(std::count(target.pixels.begin(), target.pixels.end(), 0U), 18 * 16 - 5);
 
-    const BakedSprite sprite = stack_engine::trim_baked_sprite(target.pixels, info);
+    const BakedSprite sprite = stack_engine::trim_baked_sprite(target, info);
     EXPECT_EQ(sprite.width, 3U);
     EXPECT_EQ(sprite.height, 3U);
     EXPECT_EQ(sprite.origin_x, 1);
@@ -57,13 +57,13 @@ TEST(StackBake, LeansTheShadowAway) {
     StackLight light = plain_light();
     light.shadow_x = 1;
     const BakeInfo bare = stack_engine::bake_model_sprite(column(8), light, false, 0, 0.5F, 1, false, target);
-    const uint32_t narrow = stack_engine::trim_baked_sprite(target.pixels, bare).width;
+    const uint32_t narrow = stack_engine::trim_baked_sprite(target, bare).width;
     const BakeInfo info = stack_engine::bake_model_sprite(column(8), light, true, 0, 0.5F, 1, false, target);
     EXPECT_EQ(info.width, bare.width + 20);
     EXPECT_EQ(info.height, bare.height + 5);
     const size_t ground = (info.origin_y + 1) * info.width + info.origin_x;
     EXPECT_EQ(target.pixels[ground + 7], CAST_SHADOW_PIXEL);
-    EXPECT_GT(stack_engine::trim_baked_sprite(target.pixels, info).width, narrow);
+    EXPECT_GT(stack_engine::trim_baked_sprite(target, info).width, narrow);
 
     // Tall models cast the shadows of every second slice.
     const BakeInfo tall = stack_engine::bake_model_sprite(column(41), light, true, 0, 0.1F, 1, false, target);
@@ -85,6 +85,18 @@ TEST(StackBake, LampsShineByNight) {
         EXPECT_EQ(count(target.glow_mask, info), c.shines) << c.glow;
         EXPECT_EQ(target.pixels[10 * 18 + 8] != INK, c.has_halo) << c.glow;
     }
+}
+
+TEST(StackBake, NoLampShinesThroughARoof) {
+    StackModel house(7, 7, 3);
+    house.fill_box(3, 3, 0, 4, 4, 1, GREY, 1);
+    house.fill_box(0, 0, 2, 7, 7, 3, GREY, 0);
+    house.finalize();
+    StackLight night = plain_light();
+    night.glow = 1;
+    BakeTarget target(40, 40);
+    const BakeInfo info = stack_engine::bake_model_sprite(house, night, false, 0, 1, 1, false, target);
+    EXPECT_EQ(count(target.glow_mask, info), 0);
 }
 
 TEST(StackBake, LightsByFacingAndShade) {

@@ -325,10 +325,8 @@ void StackCart::run_build_steps(const CartRecord& record, uint32_t budget) {
         }
         const auto done = static_cast<uint32_t>(building_sprites.size());
         const uint32_t count = std::min(building_frames - done, budget);
-        for (uint32_t i = done; i < done + count; ++i) {
-            building_sprites.push_back(stack_engine::bake_rotation(*building, i, building_frames, light, camera.squash,
-                                                                   true, true, bake_target));
-        }
+        stack_engine::bake_frames(building_sprites, count, building_frames, *building, light, camera.squash, true,
+                                  true, bake_target);
         budget -= count;
         if (building_sprites.size() < building_frames) return;
         building.reset();
