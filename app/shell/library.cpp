@@ -41,7 +41,14 @@ void move_cursor(App& app, const Buttons& buttons) {
 // Without a preview the enlarged view shows the game itself, from its beginning.
 void prepare_backdrop(App& app) {
     app.library.backdrop = previews::load_cached_preview(app.games[app.current]->id());
-    if (!app.library.backdrop && app.library_view == LibraryView::Enlarged) reset_current_game(app);
+    if (!app.library.backdrop && app.library_view == LibraryView::Enlarged) forget_shown_game(app);
+}
+
+// Baking a game's world takes a second: those who only pass by don't wait for it.
+bool shows_game_itself(const App& app) {
+    constexpr float REST = 0.4F; // seconds
+    if (app.library.backdrop || app.library_view != LibraryView::Enlarged) return false;
+    return app.shown_game == app.games[app.current].get() || app.library.library_clock > REST;
 }
 
 // --- Browsing ---
@@ -223,7 +230,7 @@ std::vector<LibraryCard> make_cards(const App& app) {
 void draw_backdrop(App& app) {
     if (app.library.backdrop) {
         app.ctx.frame_colour = *app.library.backdrop;
-    } else if (app.library_view == LibraryView::Enlarged) {
+    } else if (shows_game_itself(app)) {
         show_current_game(app);
         app.games[app.current]->render(app.ctx);
     } else {
@@ -279,6 +286,7 @@ void enter_library(App& app) {
     library.keyboard_open = library.at_end_tile = false;
     refresh_list(app);
     prepare_backdrop(app);
+    if (!library.backdrop && app.library_view == LibraryView::Enlarged) reset_current_game(app);
     app.mode = AppMode::Library;
 }
 
@@ -300,7 +308,7 @@ void update_library(App& app, const Buttons& buttons, float dt) {
 
     if (!enlarged) {
         make_card_picture(app);
-    } else if (!library.backdrop) {
+    } else if (shows_game_itself(app)) {
         show_current_game(app);
         app.games[app.current]->update(app.ctx, {}, app.synth, dt);
     }

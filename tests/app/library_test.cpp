@@ -72,7 +72,10 @@ TEST_F(Library, StepsThroughTheViewsAndRemembersThem) {
 
 TEST_F(Library, ShowsGamesThatHaveNoPreviewThemselves) {
     EXPECT_EQ(game(0).resets, 1);
-    press(&H::right);
+    press_all({&H::right, &H::right});
+    EXPECT_EQ(game(1).resets, 0); // only passed by
+    press(&H::left);
+    wait(0.5F);
     wait();
     EXPECT_EQ(game(1).resets, 1);
     EXPECT_EQ(game(1).updates, 2);
