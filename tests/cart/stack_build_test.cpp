@@ -1,4 +1,5 @@
 #include "engine/cart/stack/build.h"
+#include "engine/cart/stack/frame.h"
 #include "engine/record/record.h"
 
 #include <gtest/gtest.h>
@@ -108,19 +109,32 @@ TEST(StackBuild, SpreadsTheBakingOverFrames) {
     const CartRecord record = battle();
     StackCart cart = small_cart();
     cart.apply_palette_style(record);
-    for (int i = 0; i < 3; ++i) cart.run_build_steps(record, 12);
+    for (int i = 0; i < 4; ++i) cart.run_build_steps(record, 12); // the model, and 36 sprites
     EXPECT_TRUE(cart.player_sprites.frames.empty()); // not shown before it is complete
     cart.run_build_steps(record, 12);
     EXPECT_EQ(cart.player_sprites.frames.size(), 40U);
     EXPECT_EQ(cart.player_sprites.count, 40U);
-    EXPECT_EQ(cart.building_sprites.size(), 8U);
+    for (int i = 0; i < 2; ++i) cart.run_build_steps(record, 12);
     EXPECT_EQ(cart.building_step.tag, HOUSE);
+    EXPECT_EQ(cart.building_sprites.size(), 4U); // a house costs more
 
     cart.palette_style = 0;
     cart.apply_palette_style(record);
     EXPECT_FALSE(cart.building);
     EXPECT_EQ(cart.pending_steps.size(), 32U);
     EXPECT_EQ(cart.player_sprites.frames.size(), 40U); // in the old light until the new is there
+}
+
+TEST(StackBuild, TheSunShinesOnTurnedModelsFromTheSameSide) {
+    CartRecord record;
+    record.custom_models = {block("house"), block("crate")};
+    StackCart cart = small_cart();
+    cart.apply_palette_style(record);
+    while (cart.is_building()) cart.run_build_steps(record, 1000);
+    const BakedSprite& crate = cart.crate_sprites.facing(0);
+    const BakedSprite& house = cart.house_sprites.at(0).facing(stack_cart::TO_VIEWER);
+    EXPECT_GT(crate.width, 2 * static_cast<uint32_t>(crate.origin_x)) << "its shadow falls to the right";
+    EXPECT_GT(house.width, 2 * static_cast<uint32_t>(house.origin_x));
 }
 
 TEST(StackBuild, LightsTheWheelsWithTheCar) {

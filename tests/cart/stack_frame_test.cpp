@@ -156,6 +156,14 @@ TEST(StackFrame, MarksLieBelowUnitsOnTheFloorAndOverThemOnRoofs) {
     EXPECT_EQ(world.drawn(180, 116), colour::blend(GREEN, colour::pixel(72, 214, 248), 88));
 }
 
+TEST(StackFrame, MarksBarrelsOnRoofsAsTargets) {
+    BattleWorld world;
+    world.board.high_ground = {{1, 0}};
+    world.turn.barrels_in_range = {{1, 0}};
+    EXPECT_EQ(world.drawn(190, 140), GROUND);
+    EXPECT_EQ(world.drawn(190, 116), colour::blend(GROUND, colour::pixel(248, 78, 72), 118));
+}
+
 TEST(StackFrame, LampsGlowOnlyInTheDark) {
     BattleWorld world;
     world.add_prop(PropKind::lamp, 0);
@@ -195,6 +203,26 @@ TEST(StackFrame, ACartsOwnModelStandsForPropsOfItsName) {
     EXPECT_EQ(arcade.drawn(196, 140), RED);
 }
 
+TEST(StackFrame, BuildingsFaceTheViewer) {
+    RotationSet turning; // frame 2 shows the far side, where fronts are
+    for (const uint32_t colour : {RED, RED, GREEN, RED}) turning.frames.push_back(square(colour).frames[0]);
+    BattleWorld battle;
+    ArcadeWorld arcade;
+    for (World* world : {static_cast<World*>(&battle), static_cast<World*>(&arcade)}) {
+        world->game.record.loop = true;
+        world->cart.house_sprites = {turning};
+        world->cart.tower_sprites = turning;
+        world->cart.custom_sprites = {{"pine", turning}};
+        world->add_prop(PropKind::house, -1);
+        world->add_prop(PropKind::tower, 0);
+        world->add_prop(PropKind::pine, 1);
+    }
+    for (const int x : {164, 180, 196}) {
+        EXPECT_EQ(battle.drawn(x, 140), GREEN) << x;
+        EXPECT_EQ(arcade.drawn(x, 140), GREEN) << x;
+    }
+}
+
 TEST(StackHud, BarsShowWhatIsLeftOfAUnit) {
     struct Case {
         int32_t hit_points;
@@ -228,6 +256,33 @@ TEST(StackHud, PopupsStayInThePicture) {
         EXPECT_EQ(world.drawn(2, 140 - 26 - 1), colour::pixel(18, 20, 32)) << characters;
         EXPECT_EQ(world.drawn(1, 140 - 26 - 1), GROUND) << characters;
     }
+}
+
+TEST(StackHud, NamesTheBestScoreOfCartsThatKeepOne) {
+    const auto panel = [](bool kept, uint32_t best) {
+        ArcadeWorld world;
+        world.game.phase = CartPhase::Won;
+        world.game.record.high_score = kept;
+        world.game.best_score = best;
+        world.drawn(0, 0);
+        return world.canvas;
+    };
+    EXPECT_EQ(panel(false, 0), panel(false, 70));
+    EXPECT_NE(panel(true, 80), panel(true, 70));
+}
+
+TEST(StackArcade, ShowsPopupsAndTheWordsOfDoors) {
+    ArcadeWorld world;
+    world.game.record.loop = true;
+    world.add_prop(PropKind::doorway, 1);
+    world.drawn(0, 0);
+    const auto framed = [&] { return std::ranges::count(world.canvas, colour::pixel(18, 20, 32)); };
+    const auto word = framed();
+    EXPECT_GT(word, 0);
+    world.game.popups = {{.text = "+10"}};
+    world.drawn(0, 0);
+    EXPECT_GT(framed(), 0);
+    EXPECT_LT(framed(), word) << "a short one in place of ENTER";
 }
 
 TEST(StackArcade, HousesTakeTurnsAndFlowersAreNoSprites) {

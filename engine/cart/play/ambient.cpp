@@ -105,7 +105,7 @@ Vec2 view_offset(CameraMotion motion, float angle, const Reach& reach) {
 }
 
 void move_stack_view(StackCart& cart, const CartRecord& record, CameraMotion motion, float angle, float dt) {
-    if (cart.building || !cart.pending_steps.empty()) cart.run_build_steps(record, 64);
+    if (cart.is_building()) cart.run_build_steps(record, 64);
     const Vec2 half = Vec2{record.arena.half_w, record.arena.half_h} * 16;
     const Reach reach = {{std::fmin(0.28F * half.x, 80.0F), std::fmin(0.2F * half.y, 56.0F)},
                          {0.08F * half.x, 0.05F * half.y}};

@@ -2,6 +2,7 @@
 #include "engine/cart/stack/frame.h"
 
 #include "engine/cart/cart_game.h"
+#include "engine/cart/modes/modes.h"
 #include "engine/stack_engine/plot.h"
 #include "engine/ui/draw.h"
 
@@ -88,11 +89,13 @@ void add_props(const Scene& scene, std::vector<DrawItem>& items) {
         if (kind == Nothing) continue;
         const Vec2 at = scene.project(prop.x, prop.y);
         DrawItem item = {at.y, at.x, at.y - 8 * prop.z, scene.cart.camera.yaw, kind};
+        if (kind == House || kind == Tower) item.angle += TO_VIEWER;
         if (kind == House) item.index = houses++ % house_variants;
         if (!is_near_view(item, 64, 84)) continue;
         if (const auto model = custom_model_of(scene.cart, prop.kind)) {
             item.kind = CUSTOM_ITEM;
             item.index = *model;
+            item.angle = scene.cart.camera.yaw + TO_VIEWER;
         }
         items.push_back(item);
     }
@@ -252,6 +255,8 @@ void draw_arcade_frame(const CartGame& game, const StackCart& cart, Canvas& canv
     draw_projectiles(scene);
     for (const StackParticle& particle : cart.particles) stack_engine::draw_particle(particle, canvas, cart.camera);
     for (const StackEffect& effect : cart.effects) stack_engine::draw_effect(effect, canvas, cart.camera);
+    draw_popups(game.popups, cart, canvas);
+    draw_popups(modes::door_words(game), cart, canvas);
     stack_engine::draw_weather(canvas, cart.palette_style, game.clock);
     if (!game.record.loop) draw_end_panel(game, canvas, "TRY AGAIN");
 }

@@ -33,6 +33,7 @@ struct StepKind {
     // Where its sprites go: one set, or a list by variant.
     RotationSet StackCart::*sprites = nullptr;
     std::vector<RotationSet> StackCart::*variants = nullptr;
+    bool turned = false; // shown turned to the viewer (TO_VIEWER)
 };
 
 // By tag.
@@ -40,8 +41,8 @@ constexpr StepKind STEP_KINDS[] = {
     {{"player"}, 40, false, &StackCart::player_sprites},
     {{"player"}, 40, false, &StackCart::player_stride_sprites},
     {{"house", "house_2", "house_3", "house_4", "house_5", "house_6", "house_7"}, 32, true, nullptr,
-     &StackCart::house_sprites},
-    {{"tower"}, 32, true, &StackCart::tower_sprites},
+     &StackCart::house_sprites, true},
+    {{"tower"}, 32, true, &StackCart::tower_sprites, nullptr, true},
     {{"tree"}, 32, true, &StackCart::tree_sprites},
     {{"crate"}, 32, true, &StackCart::crate_sprites},
     {{"rock"}, 32, true, &StackCart::rock_sprites},
@@ -60,7 +61,7 @@ constexpr StepKind STEP_KINDS[] = {
     {{"ally_flag"}, 32, false, &StackCart::ally_flag_sprites},
     {{"enemy_flag"}, 32, false, &StackCart::enemy_flag_sprites},
     {{}, 24}, // entities
-    {{}, 24}, // the cart's own models
+    {{}, 24, false, nullptr, nullptr, true}, // the cart's own models
 };
 static_assert(std::size(STEP_KINDS) == tag::custom + 1);
 
@@ -217,6 +218,19 @@ void record_extra_sprites(StackCart& cart, const CartRecord& record, uint32_t in
     }
 }
 
+// Light that falls from the same side on sprites that are shown turned by half a circle.
+StackLight turned(StackLight light) {
+    for (float* const part : {&light.light_x, &light.light_y, &light.shadow_x, &light.shadow_y}) *part = -*part;
+    return light;
+}
+
+// What baking a sprite of the model costs, in those of a small one.
+uint32_t work_of(const StackModel& model) {
+    const uint64_t roof = uint64_t{model.width} * model.depth;
+    const uint64_t walls = uint64_t{model.width + model.depth} * model.height;
+    return 1 + static_cast<uint32_t>((roof + walls) / 2500);
+}
+
 void start_next_step(StackCart& cart, const CartRecord& record) {
     cart.building_step = cart.pending_steps.back();
     cart.pending_steps.pop_back();
@@ -318,19 +332,18 @@ void StackCart::apply_palette_style(const CartRecord& record) {
 }
 
 void StackCart::run_build_steps(const CartRecord& record, uint32_t budget) {
-    while (budget > 0) {
-        if (!building) {
-            if (pending_steps.empty()) return;
-            stack_cart::start_next_step(*this, record);
-        }
-        const auto done = static_cast<uint32_t>(building_sprites.size());
-        const uint32_t count = std::min(building_frames - done, budget);
-        stack_engine::bake_frames(building_sprites, count, building_frames, *building, light, camera.squash, true,
-                                  true, bake_target);
-        budget -= count;
-        if (building_sprites.size() < building_frames) return;
-        building.reset();
-        stack_cart::apply_build_step(*this, record, building_step, {std::move(building_sprites), building_frames});
-        building_sprites.clear();
+    using namespace stack_cart;
+    if (!building) {
+        if (!pending_steps.empty()) start_next_step(*this, record);
+        return; // a model is as much work as its sprites of one frame
     }
+    const auto missing = building_frames - static_cast<uint32_t>(building_sprites.size());
+    const uint32_t count = std::min(missing, std::max(budget / work_of(*building), 1U));
+    stack_engine::bake_frames(building_sprites, count, building_frames, *building,
+                              STEP_KINDS[building_step.tag].turned ? turned(light) : light, camera.squash, true, true,
+                              bake_target);
+    if (count < missing) return;
+    building.reset();
+    apply_build_step(*this, record, building_step, {std::move(building_sprites), building_frames});
+    building_sprites.clear();
 }

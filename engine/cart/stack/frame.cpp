@@ -217,12 +217,15 @@ void draw_grid(const Battle& battle) {
     }
 }
 
-// Calls draw(cell) for the living units that can be attacked on rooftops, or on all other cells.
+// Calls draw(cell) for what can be attacked on rooftops, or on all other cells: living units and barrels.
 template <class Draw>
 void for_each_target(const Battle& battle, bool on_roofs, Draw draw) {
     for (const uint32_t unit : battle.turn.targets) {
         if (unit >= battle.game.actors.size() || !battle.game.actors[unit].alive) continue;
         const GridCell cell = tactics::cell_of(battle.game.actors[unit]);
+        if (battle.is_roof(cell) == on_roofs) draw(cell);
+    }
+    for (const GridCell cell : battle.turn.barrels_in_range) {
         if (battle.is_roof(cell) == on_roofs) draw(cell);
     }
 }
@@ -231,11 +234,8 @@ void draw_floor_marks(const Battle& battle) {
     for (const GridCell cell : battle.turn.reachable) {
         if (!battle.is_roof(cell)) mark(battle, battle.quad(cell, 0.88F), MOVE_MARK, 92);
     }
-    const auto mark_attack = [&](GridCell cell) { mark(battle, battle.quad(cell, 0.9F), ATTACK_MARK, 118); };
-    for_each_target(battle, false, mark_attack);
-    for (const GridCell cell : battle.turn.barrels_in_range) {
-        if (!battle.is_roof(cell)) mark_attack(cell);
-    }
+    for_each_target(battle, false,
+                    [&](GridCell cell) { mark(battle, battle.quad(cell, 0.9F), ATTACK_MARK, 118); });
 }
 
 void draw_roof_marks(const Battle& battle) {
@@ -297,6 +297,7 @@ public:
     // Shows the last one as one of the cart's own models.
     void replace_last(uint32_t custom_model) {
         items_.back().kind = CUSTOM_ITEM;
+        items_.back().angle += TO_VIEWER;
         items_.back().index = custom_model;
     }
     std::span<DrawItem> items() { return items_; }
@@ -365,8 +366,9 @@ void add_props(const Battle& battle, ItemList& list) {
         switch (kind) {
         case Nothing: continue;
         case House:
-            list.add(House, prop.x, prop.y, math::PI, 0, 0, HOUSES[houses++ % HOUSES.size()] % house_variants);
+            list.add(House, prop.x, prop.y, TO_VIEWER, 0, 0, HOUSES[houses++ % HOUSES.size()] % house_variants);
             break;
+        case Tower: list.add(Tower, prop.x, prop.y, TO_VIEWER); break;
         case Tree: list.add(Tree, prop.x, prop.y, 0.04F * std::sin(prop.x + 1.3F * time)); break;
         case Boat:
             list.add(Boat, prop.x, prop.y, math::PI / 2 + 0.07F * std::sin(static_cast<float>(i) + 1.5F * time),
@@ -392,8 +394,7 @@ constexpr Scenery SCENERY[] = {
     {0, -6.8F, -1, -2.2F, House, 4},  {0, -1.8F, -1, -2.2F, House, 1},  {0, 0.4F, -1, -2.2F, House, 4},
     {0, 3.1F, -1, -2.2F, House, 0},   {0, 5.6F, -1, -2.2F, House, 5},   {1, 3.0F, 0, -7.2F, House, 6},
     {1, 3.8F, 0, -1.6F, Tree},        {1, 4.4F, 0, 3.8F, Tree},         {1, 2.8F, 0, 9.2F, Rock},
-    {-1, -4.8F, 1, 3.8F, Rock},       {-1, -7.4F, 1, 4.0F, Rock},       {-1, -3.6F, 0, -4.5F, Boat, 1},
-    {-1, -5.2F, 0, 6.2F, Boat, 0},    {0, 1.5F, 1, 4.8F, Boat, 1},
+    {-1, -4.8F, 1, 3.8F, Rock},       {-1, -7.4F, 1, 4.0F, Rock},
 };
 
 void add_scenery(const Battle& battle, ItemList& list) {
@@ -401,15 +402,10 @@ void add_scenery(const Battle& battle, ItemList& list) {
     float j = 0;
     for (const Scenery& piece : SCENERY) {
         float angle = 0;
-        float lift = 0;
-        if (piece.kind == House) angle = math::PI;
+        if (piece.kind == House) angle = TO_VIEWER;
         if (piece.kind == Tree) angle = 0.05F * std::sin(j + 1.4F * battle.time);
-        if (piece.kind == Boat) {
-            angle = 0.4F + 0.06F * std::sin(j + 1.2F * battle.time);
-            lift = 1.6F * std::sin(2.1F * battle.time + 1.3F * j);
-        }
-        list.add(piece.kind, piece.x_side * arena.half_w + piece.x, piece.z_side * arena.half_h + piece.z, angle, lift,
-                 0, piece.variant);
+        list.add(piece.kind, piece.x_side * arena.half_w + piece.x, piece.z_side * arena.half_h + piece.z, angle, 0, 0,
+                 piece.variant);
         ++j;
     }
 }
@@ -539,7 +535,7 @@ void StackCart::draw(const CartGame& game, Canvas& canvas) const {
     draw_roof_marks(battle);
     draw_cursor(battle);
     draw_unit_bars(game, *this, canvas);
-    draw_popups(game, *this, canvas);
+    draw_popups(game.popups, *this, canvas);
     for (const StackParticle& particle : particles) stack_engine::draw_particle(particle, canvas, camera);
     stack_engine::draw_weather(canvas, palette_style, game.clock);
     draw_tactics_hud(game, canvas);

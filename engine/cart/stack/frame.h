@@ -3,12 +3,15 @@
 #pragma once
 
 #include "engine/cart/stack/stack_cart.h"
+#include "engine/render/math.h"
 #include "engine/record/record.h"
 
 #include <array>
 #include <optional>
 #include <span>
 #include <string_view>
+
+struct Popup;
 
 // A sprite on its way into a frame.
 struct DrawItem {
@@ -24,6 +27,10 @@ struct DrawItem {
 namespace stack_cart {
 
 inline constexpr float UNIT = 16; // world units to one of the arena's
+
+// The fronts of buildings and of the cart's own models are at low y, the far side of the unturned view. They are shown
+// turned by this much, and baked with the sun turned back.
+inline constexpr float TO_VIEWER = math::PI;
 
 // --- Sprites ---
 
@@ -51,9 +58,9 @@ void stroke_quad(Canvas& canvas, const ScreenQuad& quad, uint32_t colour);
 
 // In pixels, of what stands on the cell.
 float cell_lift(const TacticsSpec& board, GridCell cell);
-// Over the world of a battle: the units' bars, and popups.
+// Over the world of a battle.
 void draw_unit_bars(const CartGame& game, const StackCart& cart, Canvas& canvas);
-void draw_popups(const CartGame& game, const StackCart& cart, Canvas& canvas);
+void draw_popups(std::span<const Popup> popups, const StackCart& cart, Canvas& canvas);
 // Over everything: badges of the units, and how the battle ended.
 void draw_tactics_hud(const CartGame& game, Canvas& canvas);
 // Only when the game is won or lost.

@@ -2,6 +2,7 @@
 #include "engine/cart/stack/frame.h"
 
 #include "engine/base/text.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/tactics/battle.h"
 #include "engine/stack_engine/plot.h"
 #include "engine/ui/draw.h"
@@ -76,8 +77,8 @@ void draw_unit_bars(const CartGame& game, const StackCart& cart, Canvas& canvas)
     }
 }
 
-void draw_popups(const CartGame& game, const StackCart& cart, Canvas& canvas) {
-    for (const Popup& popup : game.popups) {
+void draw_popups(std::span<const Popup> popups, const StackCart& cart, Canvas& canvas) {
+    for (const Popup& popup : popups) {
         const int width = font::text_width(popup.text);
         const auto [px, py] = pixel_over(cart, popup.x, popup.z, 18 + 8 * popup.height);
         // The start of a text wider than the screen stays in view.
@@ -104,7 +105,8 @@ void draw_end_panel(const CartGame& game, Canvas& canvas, std::string_view lost_
     const std::string_view title = won ? "VICTORY!" : lost_title;
     ui::draw_bold_text(canvas, centred(title), 116, title,
                        won ? colour::pixel(39, 73, 109) : colour::pixel(181, 57, 43));
-    const std::string scores = text::format("SCORE {}   BEST {}", game.score, game.best_score);
+    std::string scores = text::format("SCORE {}", game.score);
+    if (cart::goal_record(game).high_score) text::append(scores, "   BEST {}", game.best_score);
     font::draw_text(canvas, centred(scores), 134, scores, colour::pixel(28, 27, 25));
     constexpr std::string_view KEYS = "A: Play again   START: Menu";
     font::draw_text(canvas, centred(KEYS), 154, KEYS, ui::GREY);

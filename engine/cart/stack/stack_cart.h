@@ -89,7 +89,8 @@ struct StackCart {
     // Sets the light of the palette style and plans to build everything anew under it (build.cpp).
     void apply_palette_style(const CartRecord& record);
     void bake_wheels(); // under the present light
-    // Bakes up to `budget` sprites of what is planned.
+    bool is_building() const { return building || !pending_steps.empty(); }
+    // The next part of what is planned: a model, or as many of its sprites as the budget allows. Small ones cost 1.
     void run_build_steps(const CartRecord& record, uint32_t budget);
 
     // The view circles the focus of a battle, or follows the player (update.cpp).

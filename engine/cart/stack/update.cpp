@@ -13,7 +13,7 @@ namespace {
 constexpr float SCALE = 16; // world units to one of the arena's
 constexpr float FULL_TURN = 2 * math::PI;
 constexpr float DIAGONAL = math::PI / 4;
-constexpr uint32_t BUILD_BUDGET = 12; // sprites baked in a frame
+constexpr uint32_t BUILD_BUDGET = 24; // of a frame, in small sprites
 
 // --- View ---
 
@@ -30,7 +30,7 @@ bool choose_palette_style(StackCart& cart, const CartRecord& record, const Butto
 }
 
 void continue_build(StackCart& cart, const CartRecord& record) {
-    if (cart.building || !cart.pending_steps.empty()) cart.run_build_steps(record, BUILD_BUDGET);
+    if (cart.is_building()) cart.run_build_steps(record, BUILD_BUDGET);
 }
 
 // --- Rewards ---

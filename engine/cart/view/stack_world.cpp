@@ -147,7 +147,7 @@ std::unique_ptr<StackCart> build_stack_world(const CartRecord& record) {
     const bool own_player = std::ranges::find(record.custom_models, "player", &CustomModel::name) !=
                             record.custom_models.end();
     if (cart->vehicle && !own_player) cart->bake_wheels();
-    cart->run_build_steps(record, std::numeric_limits<uint32_t>::max());
+    while (cart->is_building()) cart->run_build_steps(record, std::numeric_limits<uint32_t>::max());
     return cart;
 }
 
