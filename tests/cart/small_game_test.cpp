@@ -1,6 +1,7 @@
 // The same small game on the other engines, played by somebody who sees only the screen: collect, dodge, talk, win, lose.
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
+#include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/voxel/voxel_cart.h"
 
 #include <gtest/gtest.h>
@@ -21,6 +22,10 @@ using Seen = Vec2 (*)(const CartGame& game, float x, float z);
 Vec2 seen_in_voxels(const CartGame& game, float x, float z) {
     const ScreenPoint at = voxel_cart::project_to_screen(*game.voxel_world, game, {}, x, z);
     return {static_cast<float>(at.x), static_cast<float>(at.y)};
+}
+
+Vec2 seen_in_stacks(const CartGame& game, float x, float z) {
+    return game.stack_cart->camera.project(16 * x, 16 * z);
 }
 
 struct Play {
@@ -62,7 +67,8 @@ TEST(SmallGame, IsWonAndLostByButtonsOnEveryEngine) {
         Seen seen;
         HeldButtons turn; // the view, before it begins
     };
-    for (const Engine& engine : {Engine{"iso_voxel", seen_in_voxels, {}}, {"iso_voxel", seen_in_voxels, {.r1 = true}}}) {
+    for (const Engine& engine : {Engine{"iso_voxel", seen_in_voxels, {}}, {"iso_voxel", seen_in_voxels, {.r1 = true}},
+                                 {"pixel_stack", seen_in_stacks, {}}, {"pixel_stack", seen_in_stacks, {.y = true}}}) {
         Play play(engine.name, engine.seen);
         const CartGame& game = play.game;
         play.tap(engine.turn);

@@ -275,14 +275,10 @@ TEST(StackArcade, ShowsPopupsAndTheWordsOfDoors) {
     ArcadeWorld world;
     world.game.record.loop = true;
     world.add_prop(PropKind::doorway, 1);
-    world.drawn(0, 0);
-    const auto framed = [&] { return std::ranges::count(world.canvas, colour::pixel(18, 20, 32)); };
-    const auto word = framed();
-    EXPECT_GT(word, 0);
-    world.game.popups = {{.text = "+10"}};
-    world.drawn(0, 0);
-    EXPECT_GT(framed(), 0);
-    EXPECT_LT(framed(), word) << "a short one in place of ENTER";
+    EXPECT_EQ(world.drawn(196, 99), colour::pixel(18, 20, 32));
+    world.game.popups = {{.text = "+10", .x = -5, .height = 1}};
+    EXPECT_EQ(world.drawn(100, 113), colour::pixel(18, 20, 32));
+    EXPECT_EQ(world.drawn(196, 99), GROUND);
 }
 
 TEST(StackArcade, HousesTakeTurnsAndFlowersAreNoSprites) {

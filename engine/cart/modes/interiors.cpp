@@ -85,17 +85,6 @@ std::vector<Popup> door_words(const CartGame& game) {
     return words;
 }
 
-std::vector<Popup> door_words(const CartGame& game) {
-    std::vector<Popup> words;
-    if (!game.popups.empty()) return words;
-    for (const CartProp& prop : game.record.props) {
-        if (prop.kind != PropKind::doorway) continue;
-        if (length(Vec2{prop.x - game.player_x, prop.y - game.player_z}) >= 3) continue;
-        words.push_back({std::string(sign_of(game, prop)), prop.x, prop.y, 2.7F, SIGN_COLOUR});
-    }
-    return words;
-}
-
 void draw_room_sign(const CartGame& game, RenderContext& context) {
     if (game.interior_state.inside_room) {
         draw_sign_box(context.frame_colour, text::upper(game.record.title), TITLE_COLOUR);

@@ -47,6 +47,17 @@ void update_scroll(CartGame& game, RenderContext& context, float dt) {
     }
 }
 
+// On sprite stacks the view turns after the player. A button means the way that it points to when it is pressed, and
+// leads straight on while it is held.
+void turn_buttons(const CartGame& game, const Buttons& buttons, RenderContext& context) {
+    const bool changed = std::ranges::any_of(
+        std::array{&HeldButtons::up, &HeldButtons::down, &HeldButtons::left, &HeldButtons::right},
+        [&](Button way) { return buttons.pressed(way) || buttons.released(way); });
+    if (!game.stack_cart || !changed) return;
+    context.yaw_cos = std::cos(game.stack_cart->camera.yaw);
+    context.yaw_sin = std::sin(game.stack_cart->camera.yaw);
+}
+
 // --- Clocks and what flies about ---
 
 void update_clocks(CartGame& game, float dt) {
@@ -204,6 +215,7 @@ void CartGame::update(RenderContext& context, const Buttons& buttons, Synth& syn
         return;
     }
     update_scroll(*this, context, dt);
+    turn_buttons(*this, buttons, context);
     update_clocks(*this, dt);
     update_particles(*this, dt);
     update_popups(*this, dt);
