@@ -1,6 +1,7 @@
 #include "app/shell/launch.h"
 
 #include "app/shell/app.h"
+#include "engine/cart/play/play.h"
 #include "engine/save/container.h"
 #include "engine/save/files.h"
 #include "engine/ui/colours.h"
@@ -40,10 +41,11 @@ void load_save(Game& game, RenderContext& context, const fs::path& data) {
 
 } // namespace
 
-void load_game(Game& game, RenderContext& context, Synth& synth, const fs::path& data) {
+void load_game(Game& game, RenderContext& context, Synth& synth, const fs::path& data, bool shown) {
     synth.play_game_music(game.music_mood());
     const auto start = std::chrono::steady_clock::now();
-    game.reset(context);
+    auto* const cart = shown ? dynamic_cast<CartGame*>(&game) : nullptr;
+    cart ? cart::start_over(*cart, context) : game.reset(context);
     if (game.has_save_game()) load_save(game, context, data);
     const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - start;
     log_line("[perf] game={} bake_ms={:.2}", game.id(), taken.count());

@@ -5,6 +5,7 @@
 #include "engine/game/game.h"
 
 // Changes the music, builds the game's world and restores its save. A save that doesn't load is kept as "savegame.bad".
-void load_game(Game& game, RenderContext& context, Synth& synth, const file::fs::path& data);
+// `shown`: the context holds the game's world already, which saves carts the work.
+void load_game(Game& game, RenderContext& context, Synth& synth, const file::fs::path& data, bool shown = false);
 // Logs a failure as well. Does nothing for a game that keeps no save.
 SaveResult<> save_game(const Game& game, const file::fs::path& data);

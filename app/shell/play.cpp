@@ -24,7 +24,7 @@ void start_game(App& app) {
     LOADING_STYLE = static_cast<int32_t>(static_cast<uint32_t>(app.look.sign_style) | app.look.logo_variant << 2);
     if (std::exchange(app.launch_resume, true)) {
         Game& game = *app.games[app.current];
-        load_game(game, app.ctx, app.synth, app.data);
+        load_game(game, app.ctx, app.synth, app.data, app.shown_game == &game);
         app.shown_game = &game;
     } else {
         reset_current_game(app);

@@ -1,5 +1,6 @@
 #include "engine/cart/cart_game.h"
 #include "engine/cart/core/core_cart.h"
+#include "engine/cart/play/play.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/view/stack_world.h"
@@ -99,6 +100,32 @@ TEST(CartBake, ThePictureOfALargeWorldFitsItsArena) {
     board.reset(picture);
     EXPECT_TRUE(board.world_canvas);
     EXPECT_FALSE(board.tile_cache);
+}
+
+TEST(CartBake, AGameStartsOverInTheWorldThatStands) {
+    for (const std::string_view cart : {
+             R"({"id": "small", "engine": "iso"})", R"({"id": "wide", "arena": {"half_w": 14, "half_h": 12}})",
+             R"({"id": "vast", "arena": {"half_w": 31, "half_h": 29}})", R"({"id": "stack", "engine": "pixel_stack"})",
+             R"({"id": "voxels", "engine": "iso_voxel"})", R"({"id": "side", "engine": "core"})"}) {
+        RenderContext picture = context();
+        Synth synth;
+        CartGame game(cart::load_cart(cart).value());
+        const auto play = [&](HeldButtons held) {
+            std::vector<Canvas> frames;
+            for (int i = 0; i < 40; ++i) {
+                game.update(picture, {held, {}}, synth, 1 / 30.0F);
+                game.render(picture);
+                if (i % 13 == 0) frames.push_back(picture.frame_colour);
+            }
+            return frames;
+        };
+        game.reset(picture);
+        const auto first = play({});
+        play({.right = true});
+        picture.set_clear_colour(0xFF123456);
+        cart::start_over(game, picture);
+        EXPECT_EQ(play({}), first) << cart;
+    }
 }
 
 TEST(CartBake, ProjectsIntoThePictureOfAWorld) {

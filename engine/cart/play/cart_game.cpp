@@ -2,6 +2,7 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/core/core_cart.h"
+#include "engine/cart/modes/rooms.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
@@ -54,14 +55,27 @@ CartGame::~CartGame() = default;
 CartGame::CartGame(CartGame&&) noexcept = default;
 
 void CartGame::reset(RenderContext& context) {
-    if (stage != 0) rebake = true;
-    stage = 0;
-    record = stages[0];
-    new_best = false;
-    score = 0;
-    wave = 1;
-    restart(false);
+    cart::return_to_first_stage(*this);
     cart_render::bake(*this, context);
+}
+
+void cart::return_to_first_stage(CartGame& game) {
+    if (game.stage != 0) {
+        game.rebake = true;
+    } else if (game.interior_state.inside_room) {
+        modes::show_outside(game);
+    }
+    game.stage = 0;
+    game.record = game.stages[0];
+    game.new_best = false;
+    game.score = 0;
+    game.wave = 1;
+    game.restart(false);
+}
+
+void cart::start_over(CartGame& game, RenderContext& context) {
+    return_to_first_stage(game);
+    if (game.rebake || !cart_render::show_beginning(game, context)) cart_render::bake(game, context);
 }
 
 Outcome CartGame::outcome() const {

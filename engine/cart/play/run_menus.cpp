@@ -1,6 +1,5 @@
 #include "engine/cart/play/run_menus.h"
 
-#include "engine/cart/modes/rooms.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
@@ -223,23 +222,6 @@ void upgrade_draft(CartGame& game, const Buttons& buttons, Synth& synth) {
     const UpgradeChoice choice = wave.upgrade_choices[std::min(wave.upgrade_cursor, count - 1)];
     apply_upgrade(game, choice.id);
     start_next_plain_wave(game, choice.title, synth);
-}
-
-// --- The way back to the first stage ---
-
-// The picture is baked anew when the player was elsewhere.
-void return_to_first_stage(CartGame& game) {
-    if (game.stage != 0) {
-        game.rebake = true;
-    } else if (game.interior_state.inside_room) {
-        modes::show_outside(game);
-    }
-    game.stage = 0;
-    game.record = game.stages[0];
-    game.new_best = false;
-    game.score = 0;
-    game.wave = 1;
-    game.restart(false);
 }
 
 } // namespace

@@ -91,8 +91,13 @@ void show_canvas(CartGame& game, RenderContext& context, std::unique_ptr<WorldCa
     game.world_canvas = std::move(canvas);
 }
 
+// What lies beyond the world.
+uint32_t edge_colour(const CartRecord& record) {
+    if (record.is_sky_orchard()) return colour::pixel(240, 244, 252);
+    return record.arena.edge ? colour::pixel(*record.arena.edge) : 0xFFFFFFFF;
+}
+
 void bake_orchard(CartGame& game, RenderContext& context) {
-    context.clear_colour = colour::pixel(240, 244, 252);
     auto canvas = std::make_unique<WorldCanvas>(848, 640);
     render_bands(*canvas, context);
     show_canvas(game, context, std::move(canvas));
@@ -116,13 +121,12 @@ void bake_large_world(CartGame& game, RenderContext& context) {
 }
 
 void bake_plain_world(CartGame& game, RenderContext& context) {
+    context.clear_colour = edge_colour(game.record);
     if (game.record.is_sky_orchard()) {
         bake_orchard(game, context);
         return;
     }
-    const CartArena& arena = game.record.arena;
-    context.clear_colour = arena.edge ? colour::pixel(*arena.edge) : 0xFFFFFFFF;
-    if (arena.scrollable) {
+    if (game.record.arena.scrollable) {
         bake_large_world(game, context);
         return;
     }
@@ -148,6 +152,19 @@ void bake(CartGame& game, RenderContext& context) {
     drop_world(game);
     if (!game.record.scene || !bake_scene(game, context)) bake_engine_world(game, context);
     game.rebake = false;
+}
+
+bool show_beginning(CartGame& game, RenderContext& context) {
+    if (game.scene || game.core_cart || game.voxel_world) return false;
+    if (game.stack_cart && !show_beginning(*game.stack_cart, game.record)) return false;
+    place_camera(game.record, context);
+    if (game.record.engine == RenderEngine::context) context.set_clear_colour(edge_colour(game.record));
+    if (game.world_canvas) place_window(game, context, {game.world_canvas->width, game.world_canvas->height});
+    if (game.tile_cache) {
+        const auto [x, y] = place_window(game, context, {game.tile_cache->width, game.tile_cache->height});
+        game.tile_cache->prepare_view(context, x, y);
+    }
+    return true;
 }
 
 } // namespace cart_render

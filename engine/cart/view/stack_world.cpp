@@ -133,12 +133,24 @@ GroundMap paint_stack_ground(const CartRecord& record) {
     return map;
 }
 
-std::unique_ptr<StackCart> build_stack_world(const CartRecord& record) {
+bool show_beginning(StackCart& cart, const CartRecord& record) {
     constexpr float DIAGONAL = math::PI / 4;
+    if (cart.palette_style != static_cast<uint8_t>(record.time_of_day) || cart.is_building()) return false;
+    cart.ground.display = cart.ground.paint;
+    cart.camera = {.yaw = DIAGONAL, .squash = record.tactics ? 0.68F : 0.74F, .screen_x = 180, .screen_y = 151.2F};
+    cart.target_yaw = DIAGONAL;
+    cart.particles.clear();
+    cart.effects.clear();
+    cart.seen_score = cart.seen_progress = 0;
+    cart.last_heading = cart.lean = cart.roll_phase = cart.dust_timer = 0;
+    cart.fixed_view = 0;
+    return true;
+}
+
+std::unique_ptr<StackCart> build_stack_world(const CartRecord& record) {
     auto cart = std::make_unique<StackCart>(paint_stack_ground(record));
-    cart->camera = {.yaw = DIAGONAL, .squash = record.tactics ? 0.68F : 0.74F, .screen_x = 180, .screen_y = 151.2F};
-    cart->target_yaw = DIAGONAL;
     cart->palette_style = static_cast<uint8_t>(record.time_of_day);
+    show_beginning(*cart, record);
     cart->vehicle = is_vehicle_cart(record);
     for (uint32_t i = 0; i < record.entities.size(); ++i) {
         cart->entity_builtin.push_back(stack_cart::uses_builtin_model(record, i));

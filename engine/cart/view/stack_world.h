@@ -10,6 +10,8 @@ struct CartRecord;
 namespace cart_render {
 
 std::unique_ptr<StackCart> build_stack_world(const CartRecord& record);
+// Takes back what playing did to the world; false when its light changed, and all its sprites.
+bool show_beginning(StackCart& cart, const CartRecord& record);
 
 // The cart's ground with its paths, waters and soft shadows under the props.
 GroundMap paint_stack_ground(const CartRecord& record);

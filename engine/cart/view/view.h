@@ -17,6 +17,8 @@ namespace cart_render {
 
 // Drops the engine and scene states of the game and builds those that its record needs; clears `rebake`.
 void bake(CartGame& game, RenderContext& context);
+// Shows the baked world as it looked after the bake; false when that takes another one.
+bool show_beginning(CartGame& game, RenderContext& context);
 // Where a world point stands in a picture of the whole world, 10 pixels to the unit.
 std::array<float, 2> project(int width, int height, const RenderContext& context, float x, float y, float z);
 // Paints the whole world into a canvas larger than the screen, on two threads.
