@@ -42,6 +42,8 @@ void reflect_row(PixelCore& core, const WaterReflection& water, int water_line, 
     }
 }
 
+LightLevel light_level() { return LightLevel{static_cast<uint8_t>(RENDER_SETTINGS.lighting & 3)}; }
+
 void show_albedo(const PixelCore& core, Canvas& canvas) {
     for (size_t i = 0; i < FRAME_PIXELS; ++i) canvas[i] = colour::swap_red_blue(core.gbuf[i].albedo);
 }
@@ -60,11 +62,17 @@ void reflect_water(PixelCore& core) {
     share_work([&] { reflect(0, rows / 2); }, [&] { reflect(rows / 2, rows); });
 }
 
+void light_scenery(PixelCore& core) {
+    if (light_level() == LightLevel::Off) return;
+    cast_sun_shadows(core);
+    bounce_light(core);
+}
+
 } // namespace pixel_core
 
 void PixelCore::render(Canvas& canvas) {
     using namespace pixel_core;
-    const LightLevel level{static_cast<uint8_t>(RENDER_SETTINGS.lighting & 3)};
+    const LightLevel level = light_level();
     ProfileMark mark = profile_render();
     if (reflection) reflect_water(*this);
     mark = profile_stage(mark, Stage::Reflection);
@@ -73,8 +81,7 @@ void PixelCore::render(Canvas& canvas) {
         profile_stage(mark, Stage::Grade);
         return;
     }
-    cast_sun_shadows(*this);
-    bounce_light(*this);
+    light_scenery(*this);
     mark = profile_stage(mark, Stage::Sun);
     light_points(*this, level);
     mark = profile_stage(mark, Stage::Lights);

@@ -44,6 +44,9 @@ inline LightColour linear_albedo(const PixelCore& core, uint32_t albedo) {
 }
 
 void reflect_water(PixelCore& core);
+// The sun's shadows and the light that things throw back, of all that is drawn by now. Whoever calls this before
+// drawing what moves keeps that out of both: they are worked out once for each scroll position.
+void light_scenery(PixelCore& core);
 void cast_sun_shadows(PixelCore& core);
 void bounce_light(PixelCore& core);
 void light_points(PixelCore& core, LightLevel level);

@@ -104,6 +104,47 @@ TEST(CoreFrame, OnlyArtNamedPlayerStandsForThePlayer) {
     EXPECT_FALSE(shows_dot("player", true));
 }
 
+TEST(CoreFrame, ShotsShineAndTheHurtBlink) {
+    SideView view;
+    view.game.record.loop = false;
+    view.cart.custom_art.push_back(red_dot("player"));
+    view.game.projectiles = {{.x = 3, .life = 1, .hostile = true}, {.x = -3, .life = 1}};
+    view.game.hurt_timer = 1;
+    for (const float clock : {0.0F, 0.08F}) {
+        view.game.clock = clock;
+        view.draw();
+        EXPECT_EQ(view.cart.core.lights.size(), 2U);
+        EXPECT_EQ(view.count_colour(RED), clock == 0 ? 0U : 1U) << clock;
+    }
+}
+
+TEST(CoreFrame, PopupsAreWrittenOverThePicture) {
+    SideView view;
+    view.draw();
+    const Canvas before = view.canvas;
+    view.game.popups = {{.text = "+10", .x = 2, .height = 1.5F, .colour = 0xFF0102FE}};
+    view.draw();
+    EXPECT_GT(std::ranges::count(view.canvas, 0xFF0102FE), 20);
+    EXPECT_EQ(std::ranges::count(before, 0xFF0102FE), 0);
+}
+
+TEST(CoreFrame, WhatIsGoneLeavesNoShadowBehind) {
+    SideView view(R"({"auto_scene": false, "entities": [{"name": "Box", "look": "coin", "count": 1}]})");
+    view.cart.core.layers.emplace_back(360, 128, 1.0F, 1.0F);
+    view.cart.core.layers[0].fill_rect(0, 150, 360, 130, 0x80A060, BevelProfile::Flat, 1, 128, 0, 0, 0);
+    view.game.actors.clear();
+    view.draw();
+    const Canvas empty = view.canvas;
+    view.game.actors = {{.entity = 0}};
+    view.cart.core.sun_shadow_scroll.reset();
+    view.cart.core.bounce_scroll.reset();
+    view.draw();
+    EXPECT_NE(view.canvas, empty);
+    view.game.actors.clear();
+    view.draw();
+    EXPECT_EQ(view.canvas, empty);
+}
+
 TEST(CoreFrame, ThePlayerCarriesALanternAtNight) {
     SideView view;
     view.game.record.loop = false;

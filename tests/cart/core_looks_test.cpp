@@ -24,7 +24,7 @@ TEST(CoreLooks, PaletteHoldsTheFirstColoursOfTheCart) {
         prop.roof_color = i == 0 ? RGB{} : RGB{0, 255, i}; // a black one takes no place
     }
     const std::vector<uint32_t> palette = core_cart::build_palette(record, 2);
-    EXPECT_LE(palette.size(), 119U);
+    EXPECT_LE(palette.size(), 128U);
     EXPECT_TRUE(has(palette, 0x00FF0E));
     EXPECT_TRUE(has(palette, 0xFF000F)); // the 36th
     EXPECT_FALSE(has(palette, 0x00FF0F));

@@ -3,6 +3,7 @@
 #include "engine/cart/core/looks.h"
 #include "engine/cart/core/skins.h"
 #include "engine/cart/core/tint.h"
+#include "engine/cart/stage/marks.h"
 #include "engine/cart/stage/stage.h"
 
 #include <algorithm>
@@ -13,10 +14,6 @@ namespace {
 
 constexpr uint8_t ACTORS = 111; // their depth; people and balls stand one behind
 constexpr uint8_t PLAYER = 110;
-
-int32_t column_of(const CoreFrame& frame, float x) {
-    return world_column(frame.record, frame.cart.world_width, x);
-}
 
 // --- Actors ---
 
@@ -146,7 +143,7 @@ void draw_player_lantern(CoreFrame& frame, float x, float y) {
 void draw_actors(CoreFrame& frame, const CartGame& game) {
     for (const Actor& actor : game.actors) {
         if (!actor.alive || actor.entity >= frame.record.entities.size()) continue;
-        const int32_t x = column_of(frame, actor.x);
+        const int32_t x = frame.column_of(actor.x);
         if (!frame.in_view(static_cast<float>(x), -28, 388)) continue;
         Subject subject{.entity = frame.record.entities[actor.entity],
                         .time = frame.time + actor.phase_angle,
@@ -164,7 +161,8 @@ void draw_actors(CoreFrame& frame, const CartGame& game) {
 }
 
 void draw_player(CoreFrame& frame, const CartGame& game) {
-    const auto x = static_cast<float>(column_of(frame, game.player_x));
+    if (cart::blinks_out(game)) return;
+    const auto x = static_cast<float>(frame.column_of(game.player_x));
     const float y = frame.ground() - 18 * game.jump_height;
     if (const ArtEntry* own = find_player_art(frame.cart)) {
         return frame.core.blit_sprite(own->art.sprite, own->art.colours, own->art.emissions, x, y,
@@ -174,6 +172,18 @@ void draw_player(CoreFrame& frame, const CartGame& game) {
     draw_scarf(frame, x, y, scarf);
     draw_body(frame, x, y, game.jump_height > 0.05F, scarf);
     draw_player_lantern(frame, x + 7 * static_cast<float>(frame.cart.facing), y - 10);
+}
+
+void draw_bolts(CoreFrame& frame, const CartGame& game) {
+    for (const Bolt& bolt : game.projectiles) {
+        const int32_t x = frame.column_of(bolt.x);
+        if (!frame.in_view(static_cast<float>(x), -28, 388)) continue;
+        const int32_t y = static_cast<int32_t>(frame.cart.ground_row) - 11; // at the chest
+        const uint32_t colour = bolt.hostile ? 0xF84A52 : 0xFFD272;
+        frame.core.fill_ellipse(x, y, 4, 3, colour, PLAYER - 1, 160, 0);
+        frame.core.fill_ellipse(x, y, 2, 1, 0xFFF8E0, PLAYER - 2, 230, 0);
+        if (frame.take_lamp()) frame.add_lantern_light(static_cast<float>(x), static_cast<float>(y), colour, 30, 0.6F);
+    }
 }
 
 } // namespace core_cart

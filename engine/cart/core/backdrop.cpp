@@ -33,9 +33,11 @@ constexpr std::array<MidColours, 3> MID_COLOURS = {{
     {0x466848, 0x628A56, 0x3A5838, {0x586656, 0x667462, 0x4C5A4C}},
 }};
 
-// A layer that scrolls at another pace than the world is wider or narrower than the world.
-uint32_t scaled_width(const core_cart::BackdropFacts& facts, float factor, uint32_t least) {
-    return std::max(least, num::to_u32(static_cast<float>(facts.world_width) * factor));
+// A layer that scrolls at another pace than the world is wider or narrower than the world, and still there at its end.
+uint32_t scaled_width(const core_cart::BackdropFacts& facts, float factor, float parallax, uint32_t least) {
+    const auto world = static_cast<float>(facts.world_width);
+    const float seen = FRAME_WIDTH + std::ceil(parallax * (world - FRAME_WIDTH)) + 1;
+    return std::max({least, num::to_u32(world * factor), num::to_u32(seen)});
 }
 
 void fill_down(CoreLayer& layer, int32_t x, int32_t y, uint32_t colour, uint8_t depth) {
@@ -152,13 +154,13 @@ void paint_wood(CoreLayer& layer, const MidColours& colours) {
 } // namespace
 
 CoreLayer core_cart::paint_far_layer(const BackdropFacts& facts) {
-    CoreLayer layer(scaled_width(facts, 0.45F, 400), 220, 0.28F, 0);
+    CoreLayer layer(scaled_width(facts, 0.45F, 0.28F, 400), 220, 0.28F, 0);
     (facts.mountains ? paint_mountains : paint_hills)(layer, FAR_COLOURS[facts.style]);
     return layer;
 }
 
 CoreLayer core_cart::paint_mid_layer(const BackdropFacts& facts) {
-    CoreLayer layer(scaled_width(facts, 0.72F, 440), 180, 0.56F, 0);
+    CoreLayer layer(scaled_width(facts, 0.72F, 0.56F, 440), 180, 0.56F, 0);
     const MidColours& colours = MID_COLOURS[facts.style];
     paint_ridge(layer, colours);
     if (facts.buildings && !facts.mountains && !facts.hills) {
@@ -171,12 +173,13 @@ CoreLayer core_cart::paint_mid_layer(const BackdropFacts& facts) {
 }
 
 CoreLayer core_cart::paint_canopy_layer(const BackdropFacts& facts) {
-    constexpr std::array<uint32_t, 2> LEAVES = {0x090C10, 0x0E141A};
-    CoreLayer layer(scaled_width(facts, 1.2F, 400), 24, 1.2F, 0);
+    constexpr std::array<std::array<uint32_t, 2>, 3> LEAVES = {
+        {{0x0A1612, 0x1A3424}, {0x101C16, 0x263C28}, {0x264828, 0x365F33}}}; // by style
+    CoreLayer layer(scaled_width(facts, 1.2F, 1.2F, 400), 24, 1.2F, 0);
     for (int32_t x = 64; x < static_cast<int32_t>(layer.width) - 64; x += 176) {
         const uint32_t h = hash32(static_cast<uint32_t>(x) ^ 0x55AA);
-        layer.fill_foliage(x, 1, static_cast<int32_t>(18 + h % 14), static_cast<int32_t>(7 + (h >> 5) % 7), LEAVES, 24,
-                           pixel_core::UNLIT, h);
+        layer.fill_foliage(x, 1, static_cast<int32_t>(18 + h % 14), static_cast<int32_t>(7 + (h >> 5) % 7),
+                           LEAVES[facts.style], 24, pixel_core::UNLIT, h);
     }
     return layer;
 }

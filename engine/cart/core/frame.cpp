@@ -2,6 +2,9 @@
 
 #include "engine/cart/cart_game.h"
 #include "engine/cart/core/weather.h"
+#include "engine/cart/modes/modes.h"
+#include "engine/cart/stage/marks.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/pixel_core/stages.h"
 #include "engine/ui/font.h"
 
@@ -17,6 +20,14 @@ void draw_style_line(Canvas& canvas, uint8_t style) {
     const int x = 354 - font::text_width(line);
     font::draw_text(canvas, x + 1, 7, line, 0xFF120E0C);
     font::draw_text(canvas, x, 6, line, 0xFFD0E4EC);
+}
+
+void draw_popups(const CoreFrame& frame, const std::vector<Popup>& popups, Canvas& canvas) {
+    for (const Popup& popup : popups) {
+        const float height = popup.height - cart::ground_height(frame.record, popup.x, popup.z);
+        cart::draw_popup(canvas, popup, frame.column_of(popup.x) - frame.core.scroll_x,
+                         num::to_i32(frame.ground() - 16 * height));
+    }
 }
 
 float steady_wind(WeatherKind weather) {
@@ -67,11 +78,15 @@ void CoreFrame::add_lantern_light(float x, float y, uint32_t colour, float radiu
 
 void CoreCart::draw(const CartGame& game, Canvas& canvas) {
     core.begin_frame(camera_x, game.clock);
+    pixel_core::light_scenery(core); // whatever moves would leave its shadow and its glow behind
     core_cart::CoreFrame frame{.cart = *this, .record = game.record, .time = game.clock};
     core_cart::draw_scenery(frame);
     core_cart::draw_actors(frame, game);
     if (!game.record.loop) core_cart::draw_player(frame, game);
+    core_cart::draw_bolts(frame, game);
     core_cart::draw_weather(frame);
     core.render(canvas);
+    core_cart::draw_popups(frame, game.popups, canvas);
+    core_cart::draw_popups(frame, modes::door_words(game), canvas);
     if (!game.record.loop) core_cart::draw_style_line(canvas, style);
 }

@@ -19,6 +19,8 @@ struct CoreFrame {
     // How much lamps count.
     float darkness() const { return is_night() ? 1.0F : is_day() ? 0.14F : 0.78F; }
     float ground() const { return static_cast<float>(cart.ground_row); }
+    // Of the world, for a place in the arena.
+    int32_t column_of(float x) const { return world_column(record, cart.world_width, x); }
     // The wind at a column of the world. It blows to the left below 0.
     float gust(float x) const;
     // All the wind that has passed there since the start: the sum of its gusts over time.
@@ -43,5 +45,6 @@ inline float fraction(float value) { return value - std::trunc(value); }
 void draw_scenery(CoreFrame& frame); // whatever moves in the wind, turns, smokes or shines
 void draw_actors(CoreFrame& frame, const CartGame& game);
 void draw_player(CoreFrame& frame, const CartGame& game);
+void draw_bolts(CoreFrame& frame, const CartGame& game);
 
 } // namespace core_cart

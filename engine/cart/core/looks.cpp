@@ -272,7 +272,8 @@ std::vector<uint32_t> core_cart::build_palette(const CartRecord& record, uint8_t
                                                10});
     const std::vector<uint32_t> leaves = ramp(keys.leaves);
     const std::vector<uint32_t> fire = ramp(keys.fire);
-    const std::array<std::vector<uint32_t>, 10> ramps = {
+    const LightStyle& light = LIGHT_STYLES[style];
+    const std::array<std::vector<uint32_t>, 11> ramps = {
         ramp(keys.air),
         ground,
         leaves,
@@ -283,6 +284,7 @@ std::vector<uint32_t> core_cart::build_palette(const CartRecord& record, uint8_t
         ramp({{scaled(shirt, 0.35F), shirt, lifted(shirt, 0.55F, 114.75F, 102.6F, 82.8F)}, 7}),
         ramp(WOOD),
         ramp(SKIN),
+        ramp({{light.sky_top, light.sky_mid, light.sky_bottom}, 9}),
     };
     return pixel_core::merge_palette(ramps, extra_colours(record));
 }

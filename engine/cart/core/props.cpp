@@ -93,8 +93,8 @@ void add_smoke(PropPainter& painter) {
 }
 
 void paint_crate(PropPainter& painter) {
-    constexpr uint32_t WOOD = 0xAA7C4C; // of things that bring colours of their own, which this engine doesn't know
-    const uint32_t colour = painter.colour == 0 ? WOOD : painter.colour;
+    constexpr uint32_t WOOD = 0xAA7C4C; // of prefabs with colours of their own, which this engine doesn't know
+    const uint32_t colour = painter.colour == 0 && is_kit_kind(painter.prop.kind) ? WOOD : painter.colour;
     paint_generic_prop(painter.layer, painter.x, colour, painter.prop.w, painter.prop.h);
 }
 

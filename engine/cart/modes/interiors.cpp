@@ -2,6 +2,7 @@
 
 #include "engine/cart/modes/rooms.h"
 #include "engine/cart/stage/stage.h"
+#include "engine/record/side_view.h"
 
 #include <cmath>
 
@@ -45,6 +46,19 @@ void go_out(CartGame& game, Synth& synth) {
     synth.push_tone(ToneWave::Triangle, 580, 440, 0.11F, 0.08F);
 }
 
+// Nobody can walk around a door in a side view. There it takes those who stop at it, and nobody again who hasn't left
+// it since.
+bool walks_past(const CartGame& game) { return cart::is_side_view(game.record) && std::fabs(game.player_vx) > 0.15F; }
+
+void wait_for_doors(CartGame& game, const CartProp* door, float dt) {
+    float& silence = game.interior_state.door_cooldown;
+    if (!cart::is_side_view(game.record)) {
+        silence = std::fmax(silence - dt, 0.0F);
+    } else if (door == nullptr) {
+        silence = 0;
+    }
+}
+
 std::string_view sign_of(const CartGame& game, const CartProp& door) {
     if (game.interior_state.inside_room) return door.room == game.interior_state.current_room ? "EXIT" : "STAIRS";
     if (game.record.id.find("-room-") == std::string::npos) return "ENTER";
@@ -56,10 +70,9 @@ std::string_view sign_of(const CartGame& game, const CartProp& door) {
 StageState update_interiors(CartGame& game, Synth& synth, float dt) {
     InteriorState& state = game.interior_state;
     if (!state.inside_room && game.record.interiors.empty()) return StageState::GoesOn;
-    state.door_cooldown = std::fmax(state.door_cooldown - dt, 0.0F);
-    if (state.door_cooldown > 0) return StageState::GoesOn;
     const CartProp* door = door_at_player(game);
-    if (door == nullptr) return StageState::GoesOn;
+    wait_for_doors(game, door, dt);
+    if (state.door_cooldown > 0 || door == nullptr || walks_past(game)) return StageState::GoesOn;
 
     const uint32_t room = door->room;
     const bool leads_to_room = room < rooms_of(game).size();
@@ -79,7 +92,7 @@ std::vector<Popup> door_words(const CartGame& game) {
     if (!game.popups.empty()) return words;
     for (const CartProp& prop : game.record.props) {
         if (prop.kind != PropKind::doorway) continue;
-        if (length(Vec2{prop.x - game.player_x, prop.y - game.player_z}) >= 3) continue;
+        if (distance_to_door(game, prop) >= 3) continue;
         words.push_back({std::string(sign_of(game, prop)), prop.x, prop.y, 2.7F, SIGN_COLOUR});
     }
     return words;
@@ -97,6 +110,7 @@ void draw_room_sign(const CartGame& game, RenderContext& context) {
 void set_up_rooms(CartGame& game) {
     const size_t rooms = game.record.interiors.size();
     InteriorState state;
+    if (cart::is_side_view(game.record)) state.door_cooldown = 1; // a door at the start isn't meant yet
     state.outside_return_x = game.record.player.x;
     state.outside_return_z = game.record.player.y;
     state.room_removed_lists.resize(rooms);

@@ -3,6 +3,7 @@
 #include "engine/base/number.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/stage/stage.h"
+#include "engine/record/side_view.h"
 #include "engine/render/math.h"
 #include "engine/ui/font.h"
 #include "engine/voxel_engine/bake.h"
@@ -110,9 +111,14 @@ void stand_in_room(CartGame& game, uint32_t room, float silence) {
 
 } // namespace
 
+float distance_to_door(const CartGame& game, const CartProp& door) {
+    return length(Vec2{door.x - game.player_x, cart::depth_of(game.record, door.y) - game.player_z});
+}
+
 const CartProp* door_at_player(const CartGame& game) {
+    const float reach = cart::is_side_view(game.record) ? 0.8F : 1.35F;
     const auto door = std::ranges::find_if(game.record.props, [&](const CartProp& prop) {
-        return prop.kind == PropKind::doorway && length(Vec2{prop.x - game.player_x, prop.y - game.player_z}) < 1.35F;
+        return prop.kind == PropKind::doorway && distance_to_door(game, prop) < reach;
     });
     return door == game.record.props.end() ? nullptr : &*door;
 }

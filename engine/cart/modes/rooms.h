@@ -8,6 +8,7 @@
 
 namespace modes {
 
+float distance_to_door(const CartGame& game, const CartProp& door);
 // The doorway that the player stands in, if any.
 const CartProp* door_at_player(const CartGame& game);
 

@@ -3,6 +3,7 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/sky_orchard/steering.h"
+#include "engine/record/side_view.h"
 
 #include <algorithm>
 #include <array>
@@ -29,7 +30,10 @@ struct Step {
     float speed = 0;
 
     bool in_waves() const { return game.record.wave_mode != WaveMode::none; }
-    Vec2 stored() const { return {actor.dir_x, actor.dir_z}; }
+    Vec2 stored() const {
+        if (is_side_view(game.record)) return {std::copysign(1.0F, actor.dir_x), 0};
+        return {actor.dir_x, actor.dir_z};
+    }
     void store(Vec2 direction) {
         actor.dir_x = direction.x;
         actor.dir_z = direction.y;

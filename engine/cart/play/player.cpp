@@ -5,6 +5,7 @@
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
 #include "engine/cart/roguelike/waves.h"
+#include "engine/record/side_view.h"
 
 #include <algorithm>
 #include <array>
@@ -62,7 +63,8 @@ void face_ball(CartGame& game, float dt) {
     heading += wrap_angle(wanted - heading) * std::fmin(14 * dt, 1.0F);
 }
 
-void walk(CartGame& game, const RenderContext& context, const HeldButtons& held, float dt) {
+void walk(CartGame& game, const RenderContext& context, HeldButtons held, float dt) {
+    if (is_side_view(game.record)) held.up = held.down = false;
     const auto [input_x, input_z] = input_direction(held, context.yaw_cos, context.yaw_sin);
     const Vec2 wanted = wanted_velocity(game, {input_x, input_z}, dt);
     const float grip = std::fmin((game.dash_timer > 0 ? 60.0F : 26.0F) * dt, 1.0F);

@@ -12,6 +12,7 @@
 #include "engine/cart/tactics/tactics.h"
 #include "engine/cart/view/view.h"
 #include "engine/cart/voxel/voxel_cart.h"
+#include "engine/record/side_view.h"
 #include "engine/render/tile_cache.h"
 #include "engine/render/world_canvas.h"
 
@@ -172,8 +173,17 @@ void update_engine_controls(CartGame& game, const Buttons& buttons, Synth& synth
     }
 }
 
+// Whatever a cart, its script or a door puts into the depth of a side view comes to where the player walks.
+void keep_depth(CartGame& game) {
+    if (!cart::is_side_view(game.record)) return;
+    game.player_z = 0;
+    if (game.move_dir[1] != 0) game.move_dir = {1, 0};
+    for (Actor& actor : game.actors) actor.z = actor.home_z = actor.target_z = 0;
+}
+
 // The world of a real-time cart, from its mode to its goal. Every step can end the stage, and with it the frame.
 void update_world(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
+    keep_depth(game);
     const bool whole_frame = is_whole_frame(game.record.mode);
     if (update_mode(game, context, buttons, synth, dt) != StageState::GoesOn || whole_frame) return;
     if (modes::update_wave_mode(game, synth, dt) != StageState::GoesOn) return;

@@ -1,6 +1,7 @@
 // How a stage is won, who speaks before it starts, and which engine draws it.
 #include "engine/cart/read/blocks.h"
 #include "engine/cart/read/entities.h"
+#include "engine/record/side_view.h"
 
 #include <algorithm>
 
@@ -130,8 +131,12 @@ bool can_show(const CartRecord& record, RenderEngine engine) {
 } // namespace
 
 void read_engine(CartReader& reader) {
+    CartRecord& record = reader.record;
     const RenderEngine engine = read_word(reader.inherited("engine"), ENGINES, RenderEngine::context);
-    reader.record.engine = can_show(reader.record, engine) ? engine : RenderEngine::context;
+    record.engine = can_show(record, engine) ? engine : RenderEngine::context;
+    // Nobody can walk around a spike in a side view.
+    PlayerAction& action = record.player.action;
+    if (is_side_view(record) && action == PlayerAction::none) action = PlayerAction::jump;
 }
 
 } // namespace cart

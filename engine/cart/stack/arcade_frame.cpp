@@ -3,6 +3,7 @@
 
 #include "engine/cart/cart_game.h"
 #include "engine/cart/modes/modes.h"
+#include "engine/cart/stage/marks.h"
 #include "engine/stack_engine/plot.h"
 #include "engine/ui/draw.h"
 
@@ -145,7 +146,7 @@ void add_actors(const Scene& scene, std::vector<DrawItem>& items) {
 
 // A hurt player blinks.
 bool shows_player(const CartGame& game) {
-    return !game.record.loop && !(game.hurt_timer > 0 && num::to_i32(14 * game.clock) % 2 == 0);
+    return !game.record.loop && !cart::blinks_out(game);
 }
 
 DrawItem player_part(const Scene& scene, Vec2 offset) {

@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
 #include "engine/cart/sky_orchard/steering.h"
+#include "engine/record/side_view.h"
 
 #include <algorithm>
 #include <cmath>
@@ -126,6 +127,7 @@ bool is_on_bridge(const CartRecord& record, float x, float z) {
 
 bool is_blocked(const CartRecord& record, float x, float z, float radius) {
     if (record.is_sky_orchard()) return sky_orchard::is_blocked(x, z, radius);
+    if (is_side_view(record)) return false;
     if (terrain_is_steep(record.terrain, x, z, radius)) return true;
 
     const bool on_deck = std::ranges::any_of(record.props, [&](const CartProp& prop) {
@@ -146,6 +148,7 @@ bool is_blocked(const CartRecord& record, float x, float z, float radius) {
 }
 
 Moved move_with_collision(const CartGame& game, float x, float z, float dx, float dz, float radius) {
+    if (is_side_view(game.record)) dz = 0;
     const float wanted = std::ceil(std::fmax(std::fabs(dx), std::fabs(dz)) / BODY_STEP);
     const int steps = num::to_i32(std::fmin(std::fmax(wanted, 1.0F), 6.0F));
     const Vec2 step{dx / static_cast<float>(steps), dz / static_cast<float>(steps)};

@@ -1,5 +1,6 @@
 // Who stands on a stage when it starts.
 #include "engine/cart/stage/stage.h"
+#include "engine/record/side_view.h"
 
 #include "engine/arch/nav.h"
 
@@ -11,7 +12,7 @@ namespace {
 
 // The ways through a town. Between its walls, houses and waters there can be ground that none of them leads to.
 std::optional<WalkGrid> find_ways(const CartRecord& record) {
-    if (!record.world) return std::nullopt;
+    if (!record.world || is_side_view(record)) return std::nullopt;
     return nav::build_walk_grid(record, record.props, {}, {record.player.x, record.player.y});
 }
 
@@ -22,9 +23,10 @@ Vec3 random_start(CartGame& game, const std::optional<WalkGrid>& ways) {
     const float half_h = record.arena.half_h;
     for (int i = 0; i < 60; ++i) {
         const float x = (1 - half_w) + ((half_w - 1) - (1 - half_w)) * game.rng.unit();
-        const float z = (1 - half_h) + ((half_h - 1) - (1 - half_h)) * game.rng.unit();
+        const float z = depth_of(record, (1 - half_h) + ((half_h - 1) - (1 - half_h)) * game.rng.unit());
         if (in_arena(record, x, z, 0.8F) && !is_blocked(record, x, z, 0.6F) &&
-            length(Vec2{x - record.player.x, z - record.player.y}) >= 3 && (!ways || nav::is_reached(*ways, {x, z}))) {
+            length(Vec2{x - record.player.x, z - depth_of(record, record.player.y)}) >= 3 &&
+            (!ways || nav::is_reached(*ways, {x, z}))) {
             return {x, z, 0};
         }
     }

@@ -2,6 +2,7 @@
 #include "engine/cart/stage/stage.h"
 
 #include "engine/base/number.h"
+#include "engine/record/side_view.h"
 
 #include <algorithm>
 #include <array>
@@ -156,7 +157,7 @@ std::array<float, 2> random_free_spot(CartGame& game, float minimum_distance) {
     const float half_h = game.record.arena.half_h;
     for (int i = 0; i < 60; ++i) {
         const float x = (1 - half_w) + (2 * half_w - 2) * game.rng.unit();
-        const float z = (1 - half_h) + (2 * half_h - 2) * game.rng.unit();
+        const float z = depth_of(game.record, (1 - half_h) + (2 * half_h - 2) * game.rng.unit());
         if (in_arena(game.record, x, z, 0.8F) && !is_blocked(game.record, x, z, 0.6F) &&
             length(Vec2{x - game.player_x, z - game.player_z}) >= distance) {
             return {x, z};

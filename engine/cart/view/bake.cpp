@@ -9,6 +9,7 @@
 #include "engine/cart/view/stack_world.h"
 #include "engine/cart/view/view.h"
 #include "engine/cart/voxel/voxel_cart.h"
+#include "engine/record/side_view.h"
 #include "engine/render/tile_cache.h"
 #include "engine/render/world_canvas.h"
 
@@ -24,10 +25,11 @@ void place_camera(const CartRecord& record, RenderContext& context) {
     static_cast<Camera&>(context) = {.centre_x = 180, .centre_y = 152};
     context.shadow_dx = 1.05F;
     context.shadow_dy = -0.32F;
-    if (!record.tactics) return;
-    // A board is seen straight on and from higher up.
+    if (!record.tactics && !cart::is_side_view(record)) return;
+    // A side view is seen straight on, and a board, which is seen from higher up.
     context.yaw_cos = 1;
     context.yaw_sin = 0;
+    if (!record.tactics) return;
     context.elev_sin = 0.75128F;
     context.elev_cos = 0.65998F;
 }

@@ -2,10 +2,9 @@
 // rising texts.
 #include "engine/cart/view/frame.h"
 
-#include "engine/base/text.h"
+#include "engine/cart/stage/marks.h"
 #include "engine/render/colour.h"
 #include "engine/ui/draw.h"
-#include "engine/ui/font.h"
 
 #include <algorithm>
 #include <cmath>
@@ -73,13 +72,8 @@ void draw_particles(const CartGame& game, RenderContext& context) {
 
 void draw_popups(const CartGame& game, RenderContext& context) {
     for (const Popup& popup : game.popups) {
-        const int width = 6 * static_cast<int>(text::char_count(popup.text));
-        const auto [px, py] = nearest_pixel(context, popup.x, popup.z, popup.height);
-        // The start of a text wider than the screen stays in view.
-        const int x = num::clamp(num::clamp(px, -FRAME_WIDTH, 2 * FRAME_WIDTH) - width / 2, 4, 356 - width);
-        const int y = num::clamp(py, 8, 266);
-        font::draw_text(context.frame_colour, x + 1, y + 1, popup.text, colour::pixel(12, 10, 18));
-        font::draw_text(context.frame_colour, x, y, popup.text, popup.colour);
+        const auto [x, y] = nearest_pixel(context, popup.x, popup.z, popup.height);
+        cart::draw_popup(context.frame_colour, popup, x, y);
     }
 }
 

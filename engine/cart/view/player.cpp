@@ -2,6 +2,7 @@
 #include "engine/cart/view/actors.h"
 #include "engine/cart/view/frame.h"
 
+#include "engine/cart/stage/marks.h"
 #include "engine/figure/pose.h"
 
 #include <algorithm>
@@ -18,7 +19,7 @@ constexpr RGB BATTER_STRIPE{245, 235, 192};
 
 // Flickers after a hit, but not while a hero's ability protects it.
 bool blinks_out(const CartGame& game) {
-    return game.hurt_timer > 0 && !(game.survivor_run.ability_time > 0) && num::to_i64(14 * game.clock) % 2 == 0;
+    return cart::blinks_out(game) && !(game.survivor_run.ability_time > 0);
 }
 
 // --- Pose ---

@@ -1,0 +1,97 @@
+// A small game on the lit 2-D engine, played by buttons alone.
+#include "engine/cart/cart_game.h"
+#include "engine/cart/read/load.h"
+#include "engine/synth/synth.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+struct Player {
+    CartGame game;
+    RenderContext context{0, 1.3F, -0.12F};
+    Synth synth;
+    Buttons buttons;
+
+    explicit Player(std::string_view text) : game(cart::load_cart(text).value()) { game.reset(context); }
+
+    void hold(HeldButtons held, int frames = 1) {
+        for (int i = 0; i < frames; ++i) {
+            buttons = {held, buttons.held};
+            game.update(context, buttons, synth, 1 / 30.0F);
+        }
+    }
+    // Jumps over whatever hurts on the way.
+    void walk_to(float x) {
+        for (int i = 0; i < 300 && std::fabs(game.player_x - x) > 0.2F && game.phase == CartPhase::Play; ++i) {
+            const bool right = game.player_x < x;
+            const bool danger = std::ranges::any_of(game.actors, [&](const Actor& actor) {
+                const float ahead = (actor.x - game.player_x) * (right ? 1.0F : -1.0F);
+                return game.record.entities[actor.entity].role == EntityRole::hazard && ahead > 0 && ahead < 1.6F;
+            });
+            hold({.left = !right, .right = right, .a = danger && !buttons.held.a});
+        }
+        hold({}, 5);
+    }
+};
+
+constexpr std::string_view ORCHARD = R"({"title": "Orchard", "engine": "core", "auto_scene": false,
+    "player": {"x": 0, "y": 3}, "goal": {"kind": "collect", "target": 3},
+    "props": [{"kind": "house", "x": -4, "y": 0}, {"kind": "pond", "x": 3, "y": 0, "w": 4, "d": 8}],
+    "entities": [{"name": "Apple", "points": 10, "count": 3, "at": [[-6, 5], [6, -5], [8, 0]]},
+                 {"name": "Thorns", "role": "hazard", "look": "spike", "at": [[3, -2]]},
+                 {"name": "Ada", "role": "npc", "move": "still", "at": [[-8, -4]], "say": "Mind the thorns"}]})";
+
+} // namespace
+
+TEST(SideView, IsPlayedToItsWin) {
+    Player player(ORCHARD);
+    CartGame& game = player.game;
+    player.hold({.up = true}, 30);
+    EXPECT_EQ(game.player_x, 0);
+
+    player.walk_to(-7.5F); // past a house, through an apple
+    EXPECT_EQ(game.collected, 1U);
+    player.hold({.a = true});
+    ASSERT_TRUE(game.say_box);
+    EXPECT_EQ(game.say_box->text, "Mind the thorns");
+    player.hold({});
+    player.hold({.a = true});
+
+    player.walk_to(9);
+    EXPECT_EQ(game.outcome(), Outcome::Won);
+    EXPECT_EQ(game.lives, 3U);
+}
+
+TEST(SideView, IsPlayedToItsLoss) {
+    Player player(ORCHARD);
+    for (int i = 0; i < 40; ++i) {
+        const float x = player.game.player_x;
+        player.hold({.left = x > 3.2F, .right = x < 2.8F}, 10);
+    }
+    EXPECT_EQ(player.game.outcome(), Outcome::Lost);
+}
+
+// One can't walk around a door here.
+TEST(SideView, DoorsTakeThoseWhoStopAtThem) {
+    Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": -3}, "entities": [{"name": "Gem", "at": [[9, 0]]}],
+        "props": [{"kind": "doorway", "x": 0, "y": -5, "room": 0}],
+        "interiors": [{"title": "Inn", "player": {"x": 1, "y": 3}, "entities": [{"name": "Cup", "at": [[6, 0]]}],
+                       "props": [{"kind": "doorway", "x": 1, "y": 3, "room": 0}]}]})");
+    CartGame& game = player.game;
+    player.hold({.right = true}, 45);
+    EXPECT_GT(game.player_x, 2);
+    EXPECT_FALSE(game.interior_state.inside_room);
+    player.walk_to(0);
+    ASSERT_TRUE(game.interior_state.inside_room);
+    player.hold({}, 60); // before the door that leads out
+    EXPECT_TRUE(game.interior_state.inside_room);
+    player.walk_to(4);
+    player.walk_to(1);
+    EXPECT_FALSE(game.interior_state.inside_room);
+    player.hold({}, 60);
+    EXPECT_FALSE(game.interior_state.inside_room);
+}
