@@ -187,20 +187,34 @@ bool same_surface(const GPixel& a, const GPixel& b) {
     return ((difference(4) & 0xFF0000FF) | (difference(8) & 0xFF)) == 0;
 }
 
-// A block is known by its top left pixel. What that costs is shared by those that look like it.
+// A block is known by its top left pixel. What that costs is shared by those that look like it, in this block and in
+// the next ones of the row.
 class Block {
 public:
-    Block(const BlockGrader& with, int x, int y, size_t cell)
-        : with_(with), reference_(with.core.gbuf.at(x, y)), cell_(cell) {
-        const PixelCore& core = with.core;
-        lit_ = {core.lit_r[cell], core.lit_g[cell], core.lit_b[cell]};
+    explicit Block(const BlockGrader& with) : with_(with) {}
+
+    void move_to(int x, int y, size_t cell) {
+        const PixelCore& core = with_.core;
+        const GPixel& reference = core.gbuf.at(x, y);
+        const LightColour lit{core.lit_r[cell], core.lit_g[cell], core.lit_b[cell]};
         const auto place = static_cast<size_t>((y >> 1) * BLOOM_WIDTH + (x >> 1));
         const LightColour bloom{core.bloom_r[place], core.bloom_g[place], core.bloom_b[place]};
-        blooms_ = with.glow > 0.001F && has_light(bloom);
-        bloom_ = bloom * with.glow;
-        slot_ = with.slot(reference_, core.light_mask[cell]);
-        unlit_ = with.is_unlit(reference_);
-        if (!unlit_) ink_ = with.ink_of(bloomed(lit_, reference_), slot_);
+        const bool blooms = with_.glow > 0.001F && has_light(bloom);
+        const DitherSlot slot = with_.slot(reference, core.light_mask[cell]);
+        const bool unlit = with_.is_unlit(reference);
+        const bool looks_the_same = !blooms && !blooms_ && slot == slot_ && unlit == unlit_ &&
+                                    reference.albedo == reference_.albedo && lit.r == lit_.r && lit.g == lit_.g &&
+                                    lit.b == lit_.b;
+        reference_ = reference;
+        cell_ = cell;
+        if (looks_the_same) return;
+        lit_ = lit;
+        bloom_ = bloom * with_.glow;
+        blooms_ = blooms;
+        slot_ = slot;
+        unlit_ = unlit;
+        other_albedo_ = 0;
+        if (!unlit_) ink_ = with_.ink_of(bloomed(lit_, reference_), slot_);
     }
 
     uint32_t colour(const GPixel& pixel, int x, int y) {
@@ -231,11 +245,11 @@ private:
     }
 
     const BlockGrader& with_;
-    const GPixel& reference_;
-    size_t cell_;
+    GPixel reference_{};
+    size_t cell_ = 0;
     LightColour lit_;
     LightColour bloom_;
-    bool blooms_ = false;
+    bool blooms_ = true; // no block is like the one before the first
     bool unlit_ = false;
     DitherSlot slot_ = Never;
     Ink ink_;
@@ -247,12 +261,18 @@ template <int SHIFT>
 void grade_blocks(const BlockGrader& with, int first, int last, Canvas& canvas) {
     constexpr int SIZE = 1 << SHIFT;
     for (int y = first; y < last; y += SIZE) {
+        Block block(with);
         for (int x = 0; x < FRAME_WIDTH; x += SIZE) {
-            Block block(with, x, y, static_cast<size_t>((y >> SHIFT) * (FRAME_WIDTH >> SHIFT) + (x >> SHIFT)));
-            for (int row = y; row < y + SIZE; ++row) {
-                for (int column = x; column < x + SIZE; ++column) {
-                    canvas.at(column, row) = block.colour(with.core.gbuf.at(column, row), column, row);
+            block.move_to(x, y, static_cast<size_t>((y >> SHIFT) * (FRAME_WIDTH >> SHIFT) + (x >> SHIFT)));
+            std::array<std::array<uint32_t, SIZE>, SIZE> colours; // written at once, so that all else stays in registers
+            for (int row = 0; row < SIZE; ++row) {
+                for (int column = 0; column < SIZE; ++column) {
+                    colours[static_cast<size_t>(row)][static_cast<size_t>(column)] =
+                        block.colour(with.core.gbuf.at(x + column, y + row), x + column, y + row);
                 }
+            }
+            for (int row = 0; row < SIZE; ++row) {
+                std::memcpy(&canvas.at(x, y + row), &colours[static_cast<size_t>(row)], sizeof colours[0]);
             }
         }
     }

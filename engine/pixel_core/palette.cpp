@@ -1,5 +1,6 @@
 #include "engine/pixel_core/palette.h"
 
+#include "engine/base/core_worker.h"
 #include "engine/base/number.h"
 #include "engine/render/colour.h"
 
@@ -198,17 +199,21 @@ CorePalette CorePalette::build(std::span<const uint32_t> colours) {
         linear[level] = srgb_to_linear(static_cast<float>((level * 255 + 15) / 31) * (1.0F / 255.0F));
     }
     const auto neighbours = find_neighbours(labs);
-    palette.nearest_table.reserve(LEVELS * LEVELS * LEVELS);
+    palette.nearest_table.resize(LEVELS * LEVELS * LEVELS);
     const std::vector<SortedColour> sorted = sorted_by_lightness(labs);
-    size_t nearest = 0; // the next cell's is much the same
-    for (const float r : linear) {
-        for (const float g : linear) {
-            for (const float b : linear) {
-                const OkLab colour = linear_to_oklab(r, g, b);
-                nearest = find_nearest(colour, sorted, nearest);
-                palette.nearest_table.push_back(match(colour, labs, neighbours, sorted[nearest].index));
+    const auto fill = [&](size_t first_red, size_t last_red) {
+        PaletteMatch* cell = &palette.nearest_table[first_red * LEVELS * LEVELS];
+        size_t nearest = 0; // the next cell's is much the same
+        for (size_t r = first_red; r < last_red; ++r) {
+            for (const float g : linear) {
+                for (const float b : linear) {
+                    const OkLab colour = linear_to_oklab(linear[r], g, b);
+                    nearest = find_nearest(colour, sorted, nearest);
+                    *cell++ = match(colour, labs, neighbours, sorted[nearest].index);
+                }
             }
         }
-    }
+    };
+    share_work([&] { fill(0, LEVELS / 2); }, [&] { fill(LEVELS / 2, LEVELS); });
     return palette;
 }

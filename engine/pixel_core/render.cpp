@@ -32,12 +32,23 @@ void reflect_row(PixelCore& core, const WaterReflection& water, int water_line, 
     const float fade = std::min(static_cast<float>(distance) / 96.0F, 0.55F);
     GPixel* row = &core.gbuf.at(0, water_line + distance);
     const GPixel* source_row = &core.gbuf.at(0, water_line - 1 - distance);
+    // Long stretches mirror the same colour in the same water.
+    uint32_t own = 0;
+    uint32_t source_colour = 0;
+    float last_part = -1;
+    uint32_t mirrored = 0;
     for (int x = 0; x < FRAME_WIDTH; ++x) {
         const float reflect = core.materials[row[x].material & 31U].reflect;
         if (!(reflect > 0.01F)) continue;
         const GPixel& source = source_row[num::clamp(x + ripple, 0, FRAME_WIDTH - 1)];
         const float part = num::clamp((1.0F - fade) * reflect, 0.0F, 0.88F);
-        row[x].albedo = mirror_colour(row[x].albedo, source.albedo, water.tint, part);
+        if (row[x].albedo != own || source.albedo != source_colour || part != last_part) {
+            own = row[x].albedo;
+            source_colour = source.albedo;
+            last_part = part;
+            mirrored = mirror_colour(own, source_colour, water.tint, part);
+        }
+        row[x].albedo = mirrored;
         row[x].emission = std::max(row[x].emission, mirror_emission(source, part));
     }
 }

@@ -44,21 +44,37 @@ Shader::Shader(const PixelCore& of, LightLevel at_level) : core(of), level(at_le
     left_ = num::floor(core.camera_x);
     std::ranges::copy_if(core.beams, std::back_inserter(beams_),
                          [this](const LightBeam& beam) { return is_in_view(beam, left_); });
+    beam_cuts_ = cut_beams();
     silhouette_ = linear_albedo(core, core.silhouette_color) * (1.0F - core.silhouette_albedo);
     knee_ = std::fmax(core.lift_knee, 1.5F);
     lifts_ = core.black_lift.r > 0.0001F || core.black_lift.g > 0.0001F || core.black_lift.b > 0.0001F;
 }
 
+// Beams in view, cut at one row after the other.
+std::vector<Shader::BeamCut> Shader::cut_beams() const {
+    std::vector<BeamCut> cuts;
+    cuts.reserve(beams_.size() * FRAME_HEIGHT);
+    for (int y = 0; y < FRAME_HEIGHT; ++y) {
+        for (const LightBeam& beam : beams_) {
+            const float down = static_cast<float>(y) - beam.y0;
+            BeamCut& cut = cuts.emplace_back();
+            if (!(down >= 0 && down <= beam.length)) continue;
+            cut = {beam.x0 + down * beam.slope, beam.half_width + down * beam.growth,
+                   std::sqrt(1.0F - down / beam.length)};
+        }
+    }
+    return cuts;
+}
+
 LightColour Shader::beams_at(uint8_t layer, int x, int y) const {
     LightColour sum;
+    const BeamCut* cut = &beam_cuts_[static_cast<size_t>(y) * beams_.size()];
     for (const LightBeam& beam : beams_) {
-        const float down = static_cast<float>(y) - beam.y0;
-        if (layer < beam.min_layer || !(down >= 0 && down <= beam.length)) continue;
-        const float off = std::fabs(left_ + static_cast<float>(x) - (beam.x0 + down * beam.slope));
-        const float half_width = beam.half_width + down * beam.growth;
-        if (!(off < half_width)) continue;
+        const auto [middle, half_width, fade] = *cut++;
+        const float off = std::fabs(left_ + static_cast<float>(x) - middle);
+        if (layer < beam.min_layer || !(off < half_width)) continue;
         const float edge = (1.0F - off / half_width) * 1.4F;
-        float strength = std::sqrt(1.0F - down / beam.length) * std::fmin(1.0F, edge);
+        float strength = fade * std::fmin(1.0F, edge);
         if (beam.steps > 0) {
             const float steps = beam.steps;
             strength = num::floor(strength * steps + 0.35F) / steps;

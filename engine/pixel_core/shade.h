@@ -51,6 +51,14 @@ private:
         LightColour fog_colour;
     };
 
+    // A beam at one row of the screen.
+    struct BeamCut {
+        float middle = 0;
+        float half_width = 0; // 0 where the beam doesn't reach
+        float fade = 0;       // 1 at its top
+    };
+
+    std::vector<BeamCut> cut_beams() const;
     LightColour beams_at(uint8_t layer, int x, int y) const;
     LightColour lit(const GPixel& pixel, const CoreMaterial& material, LightColour albedo, int x, int y,
                     size_t cell) const;
@@ -62,7 +70,8 @@ private:
     int rim_x_ = 0;                 // the neighbour toward the sun
     int rim_y_ = 0;
     float left_ = 0; // the world's column at the left edge
-    std::vector<LightBeam> beams_; // those in view: a wide world has many
+    std::vector<LightBeam> beams_;    // those in view: a wide world has many
+    std::vector<BeamCut> beam_cuts_; // of all of them at the first row, then at the next
     LightColour silhouette_;
     bool lifts_ = false; // dark values, that is
     float knee_ = 0;

@@ -38,10 +38,16 @@ CoreSprite CoreSprite::from_ascii(std::span<const std::string_view> rows, std::s
 }
 
 void CoreSprite::bake_normals() {
+    constexpr int REACH = 3;
     const auto w = static_cast<int>(width);
     const auto h = static_cast<int>(height);
+    const int stride = w + 2 * REACH;
+    std::vector<uint8_t> solid(static_cast<size_t>(stride * (h + 2 * REACH))); // with an empty border all around
+    for (int y = 0; y < h; ++y) {
+        std::copy_n(indices.begin() + y * w, w, solid.begin() + (y + REACH) * stride + REACH);
+    }
     const auto is_solid = [&](int x, int y) {
-        return x >= 0 && x < w && y >= 0 && y < h && indices[static_cast<size_t>(y * w + x)] != 0;
+        return solid[static_cast<size_t>((y + REACH) * stride + x + REACH)] != 0;
     };
     normal_x.assign(indices.size(), 0);
     normal_y.assign(indices.size(), 0);
@@ -51,8 +57,8 @@ void CoreSprite::bake_normals() {
             float sum_x = 0;
             float sum_y = 0;
             float nearest = 4.0F;
-            for (int dy = -3; dy <= 3; ++dy) {
-                for (int dx = -3; dx <= 3; ++dx) {
+            for (int dy = -REACH; dy <= REACH; ++dy) {
+                for (int dx = -REACH; dx <= REACH; ++dx) {
                     const auto square = static_cast<float>(dx * dx + dy * dy);
                     if (square == 0 || square > 3.2F * 3.2F || is_solid(x + dx, y + dy)) continue;
                     sum_x += static_cast<float>(dx) / square;
