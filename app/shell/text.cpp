@@ -14,7 +14,7 @@ std::vector<std::string> wrap_text(std::string_view text) {
     constexpr int width = 276;
     std::vector<std::string> lines;
     for (const std::string_view paragraph : text::lines(text)) {
-        std::ranges::move(text::wrap_to_width(paragraph, width), std::back_inserter(lines));
+        std::ranges::move(text::wrap_to_width(text::words(paragraph), width), std::back_inserter(lines));
     }
     return lines;
 }

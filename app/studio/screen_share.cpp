@@ -93,7 +93,8 @@ std::string information(const SharePost& post) {
 void draw_information(const SharePost& post, Canvas& canvas) {
     constexpr std::array<std::string_view, 3> GOOD_NEWS = {"Saved", "Opening", "Sharing"};
     const bool good = std::ranges::any_of(GOOD_NEWS, [&](auto start) { return post.notice.starts_with(start); });
-    std::vector<std::string> lines = text::wrap_to_width(information(post), COLUMN_WIDTH);
+    const std::string message = information(post);
+    std::vector<std::string> lines = text::wrap_to_width(text::split(message, ' '), COLUMN_WIDTH);
     lines.resize(std::min<size_t>(lines.size(), 6));
     int y = 162;
     for (const std::string& line : lines) {

@@ -50,10 +50,10 @@ std::vector<std::string> wrap_words(std::string_view text, size_t count) {
     return lines;
 }
 
-std::vector<std::string> wrap_to_width(std::string_view text, int width) {
+std::vector<std::string> wrap_to_width(std::span<const std::string_view> words, int width) {
     std::vector<std::string> lines;
     std::string line;
-    for (const std::string_view word : words(text)) {
+    for (const std::string_view word : words) {
         std::string longer = line.empty() ? std::string(word) : format("{} {}", line, word);
         if (!line.empty() && font::text_width(longer) > width) {
             lines.push_back(std::move(line));

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,8 +18,7 @@ std::string fit_width(std::string_view text, int width);
 
 // Lines of at most `count` characters, broken between words; a longer word is cut. An empty text is one empty line.
 std::vector<std::string> wrap_words(std::string_view text, size_t count);
-// Lines of at most `width` pixels, broken between words; a longer word, such as a link, stays whole. An empty text has
-// no lines.
-std::vector<std::string> wrap_to_width(std::string_view text, int width);
+// The words in lines of at most `width` pixels, with a blank between two; a longer word, such as a link, stays whole.
+std::vector<std::string> wrap_to_width(std::span<const std::string_view> words, int width);
 
 } // namespace text
