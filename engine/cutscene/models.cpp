@@ -62,7 +62,7 @@ Vec3 draw_person(const Unit& unit, const Person& person) {
     const FigureJoints joints = figure::draw_figure(unit.context, pose, figure::colours_of(person.palette),
                                                     person.outfit, person.feet.x, person.feet.y, facing,
                                                     unit.view.time);
-    return joints[joint::LEFT_HAND];
+    return joints[joint::RIGHT_HAND];
 }
 
 void draw_swordsman(const Unit& unit) {

@@ -19,14 +19,14 @@ constexpr uint32_t LIGHT_WOOD = colour::rgb(208, 168, 108);
 struct Holder {
     RenderContext& context;
     const FigureJoints& joints;
-    Vec3 forward; // in the world, like `left`
-    Vec3 left;
+    Vec3 forward; // in the world, like `right`
+    Vec3 right;
     float scale = 1;
     float phase = 0;
 
-    Vec3 forearm() const { return unit(joints[joint::LEFT_HAND] - joints[joint::LEFT_ELBOW]); }
-    Vec3 from(Vec3 start, float ahead, float to_left, float up) const {
-        return start + (forward * ahead + left * to_left + Vec3{0, 0, up}) * scale;
+    Vec3 forearm() const { return unit(joints[joint::RIGHT_HAND] - joints[joint::RIGHT_ELBOW]); }
+    Vec3 from(Vec3 start, float ahead, float to_right, float up) const {
+        return start + (forward * ahead + right * to_right + Vec3{0, 0, up}) * scale;
     }
     void solid(uint32_t colour, ChainEnd start, ChainEnd end) const {
         draw_shadowed_chain(context, [=](float) { return colour; }, start.at, end.at, scale * start.radius,
@@ -40,7 +40,7 @@ struct Holder {
 
 // --- Sword ---
 
-// From high on the left to low on the right. `feet` lies at height 0.
+// From high on the right to low on the left. `feet` lies at height 0.
 void draw_slash_arc(const Holder& h, Vec3 feet) {
     constexpr uint32_t ARC = colour::rgb(196, 224, 250), TAIL = colour::rgb(255, 246, 210);
     constexpr int CHAINS = 8, ARC_CHAINS = 5;
@@ -53,7 +53,7 @@ void draw_slash_arc(const Holder& h, Vec3 feet) {
 }
 
 void draw_sword(const Holder& h, Vec3 feet) {
-    const Vec3 hand = h.joints[joint::LEFT_HAND];
+    const Vec3 hand = h.joints[joint::RIGHT_HAND];
     const Vec3 blade = unit(h.forearm() + h.forward * 0.35F + Vec3{0, 0, 0.45F}) * h.scale;
     const Vec3 guard = hand + blade * 0.12F;
     h.solid(GOLD, {hand - blade * 0.18F, 0.055F}, {guard, 0.06F});
@@ -67,10 +67,10 @@ void draw_sword(const Holder& h, Vec3 feet) {
 constexpr float RELEASE = 0.6F; // phase at which the arrow leaves
 
 void draw_arrow(const Holder& h) {
-    const Vec3 bow = h.joints[joint::RIGHT_HAND];
+    const Vec3 bow = h.joints[joint::LEFT_HAND];
     if (h.phase < RELEASE) {
         const Vec3 neck = h.from(bow, 0.58F, 0, 0.02F);
-        h.light(LIGHT_WOOD, {h.joints[joint::LEFT_HAND], 0.03F}, {neck, 0.03F}, BallFinish::Matte);
+        h.light(LIGHT_WOOD, {h.joints[joint::RIGHT_HAND], 0.03F}, {neck, 0.03F}, BallFinish::Matte);
         h.light(STEEL, {neck, 0.055F}, {h.from(bow, 0.72F, 0, 0.02F), 0.02F}, BallFinish::Matte);
         return;
     }
@@ -83,9 +83,9 @@ void draw_arrow(const Holder& h) {
 
 void draw_bow(const Holder& h) {
     constexpr uint32_t STRING = colour::rgb(236, 232, 220);
-    const Vec3 bow = h.joints[joint::RIGHT_HAND];
+    const Vec3 bow = h.joints[joint::LEFT_HAND];
     const bool drawn = h.phase >= 0.12F && h.phase < RELEASE;
-    const Vec3 nock = drawn ? h.joints[joint::LEFT_HAND] : h.from(bow, -0.16F, 0, 0);
+    const Vec3 nock = drawn ? h.joints[joint::RIGHT_HAND] : h.from(bow, -0.16F, 0, 0);
     Vec3 tips[2];
     for (int limb = 0; limb < 2; ++limb) {
         const float up = limb == 0 ? 1 : -1;
@@ -104,7 +104,7 @@ void draw_bow(const Holder& h) {
 // A star that turns in front of the shield.
 void draw_shield_flash(const Holder& h) {
     constexpr uint32_t FLASH = colour::rgb(255, 232, 118);
-    const Vec3 middle = h.from(h.joints[joint::RIGHT_HAND], 0.46F, 0, 0.16F);
+    const Vec3 middle = h.from(h.joints[joint::LEFT_HAND], 0.46F, 0, 0.16F);
     for (int spoke = 0; spoke < 5; ++spoke) {
         const float angle = 8 * h.phase + 1.25F * static_cast<float>(spoke);
         const Vec3 ray = {0.42F * std::cos(angle), 0.42F * std::sin(angle), 0.34F * std::sin(1.7F * angle)};
@@ -113,12 +113,12 @@ void draw_shield_flash(const Holder& h) {
 }
 
 void draw_shield_and_blade(const Holder& h) {
-    struct Plank { float to_left, length; };
+    struct Plank { float to_right, length; };
     constexpr Plank PLANKS[] = {{-0.28F, 0.3F}, {-0.14F, 0.41F}, {0, 0.52F}, {0.14F, 0.41F}, {0.28F, 0.3F}};
-    const Vec3 grip = h.joints[joint::RIGHT_HAND], hand = h.joints[joint::LEFT_HAND];
+    const Vec3 grip = h.joints[joint::LEFT_HAND], hand = h.joints[joint::RIGHT_HAND];
     for (const Plank& plank : PLANKS) {
-        h.solid(GOLD, {h.from(grip, 0.24F, plank.to_left, 0.52F), 0.085F},
-                {h.from(grip, 0.24F, plank.to_left, 0.04F - plank.length), 0.075F});
+        h.solid(GOLD, {h.from(grip, 0.24F, plank.to_right, 0.52F), 0.085F},
+                {h.from(grip, 0.24F, plank.to_right, 0.04F - plank.length), 0.075F});
     }
     h.solid(STEEL, {hand, 0.065F}, {hand + h.forearm() * (0.95F * h.scale), 0.03F});
     if (std::fabs(h.phase - 0.45F) < 0.08F) draw_shield_flash(h);

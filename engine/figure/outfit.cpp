@@ -26,8 +26,8 @@ BodyPoint moved(BodyPoint from, float forward, float side, float up) {
     return {from.forward + forward, from.side + side, from.up + up};
 }
 
-BodyPoint moved(BodyPoint from, const Heading& heading, float ahead, float left, float up) {
-    return moved(from, ahead * heading.cos - left * heading.sin, ahead * heading.sin + left * heading.cos, up);
+BodyPoint moved(BodyPoint from, const Heading& heading, float ahead, float right, float up) {
+    return moved(from, ahead * heading.cos - right * heading.sin, ahead * heading.sin + right * heading.cos, up);
 }
 
 // The same place at another height above the feet.
@@ -52,8 +52,8 @@ struct Dresser {
     float side_lean = 0;
     float time = 0;
 
-    BodyPoint by_chest(float ahead, float left, float up) const {
-        return moved(body.chest, chest_heading, ahead, left, up);
+    BodyPoint by_chest(float ahead, float right, float up) const {
+        return moved(body.chest, chest_heading, ahead, right, up);
     }
     // In front of the body; part 0 stands straight over the feet, 1 leans as far as the chest.
     BodyPoint on_front(float part, float ahead, float up) const {

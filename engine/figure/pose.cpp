@@ -31,7 +31,7 @@ float grounded_lift(const FigurePose& pose) {
     const auto& v = pose.values;
     float reach = SHORTEST_REACH;
     for (size_t i = 0; i < 2; ++i) {
-        const float hip = v[HIP_L + i], shin = hip - positive(v[KNEE_L + i]), spread = v[SPREAD_L + i];
+        const float hip = v[HIP_R + i], shin = hip - positive(v[KNEE_R + i]), spread = v[SPREAD_R + i];
         reach = std::fmax(reach, THIGH * std::cos(spread) * std::cos(hip) +
                                      SHIN * std::cos(0.72F * spread) * std::cos(shin));
     }
@@ -52,16 +52,16 @@ struct Limbs {
 
 void set_limbs(FigurePose& pose, size_t side, const Limbs& limbs) {
     auto& v = pose.values;
-    v[ARM_SWING_L + side] = limbs.arm_swing;
-    v[ARM_RAISE_L + side] = limbs.arm_raise;
-    v[ELBOW_L + side] = limbs.elbow;
-    v[FOREARM_IN_L + side] = limbs.forearm_in;
-    v[HIP_L + side] = limbs.hip;
-    v[KNEE_L + side] = limbs.knee;
-    v[SPREAD_L + side] = limbs.spread;
+    v[ARM_SWING_R + side] = limbs.arm_swing;
+    v[ARM_RAISE_R + side] = limbs.arm_raise;
+    v[ELBOW_R + side] = limbs.elbow;
+    v[FOREARM_IN_R + side] = limbs.forearm_in;
+    v[HIP_R + side] = limbs.hip;
+    v[KNEE_R + side] = limbs.knee;
+    v[SPREAD_R + side] = limbs.spread;
 }
 
-// In every gait the right limbs do half a cycle later what the left ones do: limbs(sine, cosine) of the phase.
+// In every gait the left limbs do half a cycle later what the right ones do: limbs(sine, cosine) of the phase.
 template <class LimbsAt>
 void set_striding_limbs(FigurePose& pose, float sine, float cosine, LimbsAt limbs) {
     set_limbs(pose, 0, limbs(sine, cosine));

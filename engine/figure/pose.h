@@ -26,10 +26,10 @@ struct PoseKey {
 
 inline constexpr std::array<FigurePose::Channel, 21> POSE_KEY_CHANNELS = {
     FigurePose::TORSO_PITCH, FigurePose::SIDE_LEAN, FigurePose::TORSO_YAW, FigurePose::PELVIS_YAW,
-    FigurePose::HEAD_YAW, FigurePose::HEAD_PITCH, FigurePose::ARM_SWING_L, FigurePose::ARM_SWING_R,
-    FigurePose::ARM_RAISE_L, FigurePose::ARM_RAISE_R, FigurePose::ELBOW_L, FigurePose::ELBOW_R,
-    FigurePose::FOREARM_IN_L, FigurePose::FOREARM_IN_R, FigurePose::HIP_L, FigurePose::HIP_R,
-    FigurePose::KNEE_L, FigurePose::KNEE_R, FigurePose::SPREAD_L, FigurePose::SPREAD_R,
+    FigurePose::HEAD_YAW, FigurePose::HEAD_PITCH, FigurePose::ARM_SWING_R, FigurePose::ARM_SWING_L,
+    FigurePose::ARM_RAISE_R, FigurePose::ARM_RAISE_L, FigurePose::ELBOW_R, FigurePose::ELBOW_L,
+    FigurePose::FOREARM_IN_R, FigurePose::FOREARM_IN_L, FigurePose::HIP_R, FigurePose::HIP_L,
+    FigurePose::KNEE_R, FigurePose::KNEE_L, FigurePose::SPREAD_R, FigurePose::SPREAD_L,
     FigurePose::HIP_LIFT,
 };
 

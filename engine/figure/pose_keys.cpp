@@ -7,7 +7,7 @@ using enum PoseEase;
 
 // Each key has its time, how it eases into the next one, and two rows of angles and a height, in the order of
 // POSE_KEY_CHANNELS:
-//     torso pitch, side lean, torso yaw, pelvis yaw, head yaw, head pitch, arm swing (left, right), arm raise,
+//     torso pitch, side lean, torso yaw, pelvis yaw, head yaw, head pitch, arm swing (right, left), arm raise,
 //     elbow, forearm in, hip, knee, spread, hip lift
 
 constexpr PoseKey JUMP[] = {

@@ -9,7 +9,7 @@ namespace creature {
 
 inline constexpr uint32_t EYES = colour::rgb(28, 26, 30);
 
-// Paired parts are drawn right side first.
+// Paired parts are drawn left side first.
 inline constexpr float SIDES[] = {-1, 1};
 
 // The end of a limb.

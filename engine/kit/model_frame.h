@@ -1,4 +1,4 @@
-// Models that turn: their parts are placed forward, to the left and up from their foot, in lengths of their own.
+// Models that turn: their parts are placed forward, to the right and up from their foot, in lengths of their own.
 #pragma once
 
 #include "engine/base/vec.h"

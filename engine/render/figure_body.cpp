@@ -15,7 +15,7 @@ enum ColourEntry : size_t { STRIPE_ODD, STRIPE_EVEN, LEGS, HAIR, SKIN };
 
 constexpr uint32_t SHOES = colour::rgb(226, 222, 212);
 
-// Left and right, in the order in which every pair is stored.
+// Right and left, in the order in which every pair is stored.
 constexpr float SIDES[] = {1, -1};
 
 constexpr float ANKLE_BELOW_FOOT = 0.03F;
@@ -25,7 +25,7 @@ constexpr float SHOE_LENGTH = 0.15F;
 
 struct Gait {
     float walk = 0;  // 0 standing to 1 walking
-    float shift = 0; // length of a step that answers the arms; positive puts the left foot forward
+    float shift = 0; // length of a step that answers the arms; positive puts the right foot forward
     float bob = 0;   // of the hips
 };
 
@@ -34,8 +34,8 @@ Gait gait_of(const FigurePose& pose) {
     const auto& v = pose.values;
     Gait gait;
     gait.walk = num::clamp(v[WALK_AMOUNT], 0.0F, 1.0F);
-    float swing = v[ARM_SWING_R] - v[ARM_SWING_L];
-    if (std::fabs(swing) > 0.09F && std::fabs(v[ARM_SWING_R] + v[ARM_SWING_L]) < 1.2F)
+    float swing = v[ARM_SWING_L] - v[ARM_SWING_R];
+    if (std::fabs(swing) > 0.09F && std::fabs(v[ARM_SWING_L] + v[ARM_SWING_R]) < 1.2F)
         gait.shift = num::clamp(0.55F * swing, -0.48F, 0.48F);
     gait.bob = gait.walk > 0 ? figure_walking_bob(pose) : 0.08F * std::fabs(gait.shift);
     return gait;
@@ -90,7 +90,7 @@ Leg leg_of(const FigurePose& pose, const Gait& gait, size_t i, BodyPoint hip, co
     float side = SIDES[i];
     if (pose.leg_angles) {
         const auto& v = pose.values;
-        LegJoints leg = figure_leg_pose(side, {v[HIP_L + i], v[KNEE_L + i], v[SPREAD_L + i]}, hip, body);
+        LegJoints leg = figure_leg_pose(side, {v[HIP_R + i], v[KNEE_R + i], v[SPREAD_R + i]}, hip, body);
         return {leg.knee, leg.foot, leg.foot, leg.toe};
     }
     if (gait.walk > 0) return walking_leg(pose, gait, side, body);
@@ -162,9 +162,9 @@ bool is_zero(float angle) { return std::fabs(angle) < 0.0001F; }
 // An arm at rest, close to the body and slightly bent.
 ArmJoints hanging_arm(float side, float swing, BodyPoint shoulder, const BodyFrame& body) {
     struct Hang { float elbow_side, hand_side, reach, bend; };
-    constexpr Hang LEFT = {0.4F, 0.42F, 0.95F, 0.18F};
-    constexpr Hang RIGHT = {-0.42F, -0.43F, 0.9F, 0.2F};
-    const Hang& hang = side > 0 ? LEFT : RIGHT;
+    constexpr Hang RIGHT = {0.4F, 0.42F, 0.95F, 0.18F};
+    constexpr Hang LEFT = {-0.42F, -0.43F, 0.9F, 0.2F};
+    const Hang& hang = side > 0 ? RIGHT : LEFT;
     float chest = shoulder.side - 0.36F * side;
     BodyPoint elbow = {shoulder.forward + UPPER_ARM * std::sin(swing), chest + hang.elbow_side,
                        shoulder.up - UPPER_ARM * std::cos(swing)};
@@ -280,7 +280,7 @@ FigureJoints RenderContext::draw_figure(const FigurePose& pose, const FigureColo
         painter.striped(joints[1], joints[2], 0.14F, 0.14F);
     for (size_t i = 0; i < 2; ++i) {
         ArmJoints arm = figure_arm_pose(SIDES[i],
-                                        {v[ARM_SWING_L + i], v[ARM_RAISE_L + i], v[ELBOW_L + i], v[FOREARM_IN_L + i]},
+                                        {v[ARM_SWING_R + i], v[ARM_RAISE_R + i], v[ELBOW_R + i], v[FOREARM_IN_R + i]},
                                         shoulders[i], body, v[TORSO_YAW], v[SIDE_LEAN]);
         paint_arm(painter, joints[1 + i], arm);
         joints[4 + i] = arm.elbow;

@@ -12,7 +12,7 @@ inline constexpr float SHIN = 0.59F;
 // A point in the figure's own directions, before scaling.
 struct BodyPoint {
     float forward = 0;
-    float side = 0; // to its left
+    float side = 0; // to its right
     float up = 0;
 };
 
@@ -71,7 +71,7 @@ struct ArmJoints {
     Vec3 hand;
 };
 
-// `side` is +1 for the left limb and -1 for the right one.
+// `side` is +1 for the right limb and -1 for the left one.
 LegJoints figure_leg_pose(float side, const LegAngles& leg, BodyPoint hip, const BodyFrame& body);
 ArmJoints figure_arm_pose(float side, const ArmAngles& arm, BodyPoint shoulder, const BodyFrame& body,
                           float shoulder_turn, float side_bend);

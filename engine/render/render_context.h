@@ -106,6 +106,12 @@ struct Projected {
 
 // The isometric camera. Painters project every sample through it; a copy in a local variable keeps its values in
 // registers.
+//
+//            z
+//            |        x and y run toward the viewer. At zoom 10 a unit of x goes 7 pixels right and 3.5 down, one of y
+//            |        7 left and 3.5 down, one of z 8.7 up. East is +x, south is +y.
+//          /   \      Seen from above, angles turn clockwise, from +x to +y: (-sin yaw, cos yaw) is on the right of
+//        y       x    whoever looks along yaw.
 struct Camera {
     float centre_x = 180; // screen position of the world's origin
     float centre_y = 140;
@@ -152,8 +158,8 @@ struct MaterialBlock {
     uint8_t canopy = 0;      // poles at both ends carry a tiled canopy
 };
 
-// How a figure stands: lengths in figure units, angles in radians. Left (_L) is the side (-sin yaw, cos yaw); the right
-// channel of a pair follows the left one.
+// How a figure stands: lengths in figure units, angles in radians. Left (_L) and right (_R) are the figure's own; the
+// left channel of a pair follows the right one.
 struct FigurePose {
     enum Channel : size_t {
         BASE_Z, // world height of the feet
@@ -161,8 +167,8 @@ struct FigurePose {
         CROUCH,
         TORSO_PITCH,
         STRIDE,
-        ARM_SWING_L,
         ARM_SWING_R,
+        ARM_SWING_L,
         WALK_PHASE,
         WALK_AMOUNT, // 0 to 1
         TORSO_YAW,
@@ -173,22 +179,22 @@ struct FigurePose {
         HIP_LIFT,
         HEAD_YAW,
         HEAD_PITCH,
-        ARM_RAISE_L,
         ARM_RAISE_R,
-        ELBOW_L,
+        ARM_RAISE_L,
         ELBOW_R,
-        FOREARM_IN_L,
+        ELBOW_L,
         FOREARM_IN_R,
-        HIP_L,
+        FOREARM_IN_L,
         HIP_R,
-        KNEE_L,
+        HIP_L,
         KNEE_R,
-        SPREAD_L,
+        KNEE_L,
         SPREAD_R,
+        SPREAD_L,
         CHANNELS,
     };
     std::array<float, CHANNELS> values{};
-    bool leg_angles = false; // the legs follow HIP_L to SPREAD_R instead of the stance or stride
+    bool leg_angles = false; // the legs follow HIP_R to SPREAD_L instead of the stance or stride
 };
 
 // Two stripe colours of the clothes, legs, hair, skin (24 bits each).
@@ -199,12 +205,12 @@ using FigureJoints = std::array<Vec3, 12>;
 namespace joint {
 enum : size_t {
     HIP, // between the legs
-    LEFT_SHOULDER, RIGHT_SHOULDER,
+    RIGHT_SHOULDER, LEFT_SHOULDER,
     HEAD,
-    LEFT_ELBOW, RIGHT_ELBOW,
-    LEFT_HAND, RIGHT_HAND,
-    LEFT_KNEE, RIGHT_KNEE,
-    LEFT_FOOT, RIGHT_FOOT,
+    RIGHT_ELBOW, LEFT_ELBOW,
+    RIGHT_HAND, LEFT_HAND,
+    RIGHT_KNEE, LEFT_KNEE,
+    RIGHT_FOOT, LEFT_FOOT,
 };
 }
 

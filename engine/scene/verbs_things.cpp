@@ -132,10 +132,6 @@ Result<ScriptValue> vines(SceneHost& host, ScriptArgs args) {
 
 namespace {
 
-// Scripts name a figure's sides as it feels them; the pose and the joints name them the other way round.
-constexpr FigurePose::Channel RIGHT_ARM = FigurePose::ARM_SWING_L;
-constexpr FigurePose::Channel LEFT_ARM = FigurePose::ARM_SWING_R;
-
 Result<FigurePose> read_pose(const VerbCall& call) {
     SceneHost& host = call.host;
     const ScriptTable* options = call.options(4);
@@ -152,8 +148,8 @@ Result<FigurePose> read_pose(const VerbCall& call) {
     values[FigurePose::HEAD_PITCH] = opt_number(options, "look", 0);
     values[FigurePose::WALK_PHASE] = stride;
     values[FigurePose::WALK_AMOUNT] = strides != 0 ? 1 : 0;
-    values[RIGHT_ARM] = opt_number(options, "arm_r", 0) - swing; // against its leg
-    values[LEFT_ARM] = opt_number(options, "arm_l", 0) + swing;
+    values[FigurePose::ARM_SWING_R] = opt_number(options, "arm_r", 0) - swing; // against its leg
+    values[FigurePose::ARM_SWING_L] = opt_number(options, "arm_l", 0) + swing;
     return pose;
 }
 
@@ -172,8 +168,8 @@ Result<FigureColours> read_figure_colours(const VerbCall& call) {
 
 ScriptValue joint_table(const FigureJoints& joints, float yaw) {
     constexpr std::pair<std::string_view, size_t> NAMES[] = {
-        {"head", joint::HEAD},         {"hip", joint::HIP},          {"hand_l", joint::RIGHT_HAND},
-        {"hand_r", joint::LEFT_HAND},  {"foot_l", joint::RIGHT_FOOT}, {"foot_r", joint::LEFT_FOOT}};
+        {"head", joint::HEAD},         {"hip", joint::HIP},          {"hand_l", joint::LEFT_HAND},
+        {"hand_r", joint::RIGHT_HAND},  {"foot_l", joint::LEFT_FOOT}, {"foot_r", joint::RIGHT_FOOT}};
     ScriptValue table = script::new_table();
     for (const auto& [name, index] : NAMES) (void)script::table_set(*table.table(), name, vec3_table(joints[index]));
     (void)script::table_set(*table.table(), "yaw", yaw);

@@ -17,9 +17,9 @@ constexpr uint32_t FLASH = colour::rgb(255, 232, 118);
 // Stretched out to the front, hands at a height of 2.
 FigureJoints reaching() {
     FigureJoints joints;
-    joints[joint::LEFT_ELBOW] = {0, 0.4F, 2};
-    joints[joint::LEFT_HAND] = {0.5F, 0.4F, 2};
-    joints[joint::RIGHT_HAND] = {0.5F, -0.4F, 2};
+    joints[joint::RIGHT_ELBOW] = {0, 0.4F, 2};
+    joints[joint::RIGHT_HAND] = {0.5F, 0.4F, 2};
+    joints[joint::LEFT_HAND] = {0.5F, -0.4F, 2};
     return joints;
 }
 
@@ -66,7 +66,7 @@ TEST(HeldItem, ArrowsFlyAhead) {
 }
 
 TEST(HeldItem, GrowsFromTheHandsOfTheFigure) {
-    const Vec3 hand = reaching()[joint::LEFT_HAND];
+    const Vec3 hand = reaching()[joint::RIGHT_HAND];
     const CapsuleShadow one = drawn(PoseKind::Slash, 0, 0).capsule_shadows[2];
     const CapsuleShadow two = drawn(PoseKind::Slash, 0, 2).capsule_shadows[2];
     EXPECT_NEAR(length(one.end - hand), 1.38F, 0.0001F);

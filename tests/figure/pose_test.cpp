@@ -19,7 +19,7 @@ FigureJoints joints_of(const FigurePose& pose) {
 
 float lower_foot(const FigurePose& pose) {
     const FigureJoints joints = joints_of(pose);
-    return std::fmin(joints[joint::LEFT_FOOT].z, joints[joint::RIGHT_FOOT].z);
+    return std::fmin(joints[joint::RIGHT_FOOT].z, joints[joint::LEFT_FOOT].z);
 }
 
 PoseKey key(float time, PoseEase ease, std::initializer_list<std::pair<FigurePose::Channel, float>> values) {
@@ -35,15 +35,15 @@ PoseKey key(float time, PoseEase ease, std::initializer_list<std::pair<FigurePos
 TEST(FigurePose, GivesTheChannelsOfItsMoment) {
     struct Case { PoseKind kind; float t; FigurePose::Channel channel; float value; };
     constexpr Case CASES[] = {
-        {PoseKind::Idle, 0, TORSO_PITCH, 0.05F},     {PoseKind::Idle, 0, HIP_R, -0.1F},
-        {PoseKind::Idle, 0, HIP_LIFT, 0.0099F},      {PoseKind::Walk, 0.25F, HIP_L, 0.54F},
-        {PoseKind::Walk, 0.25F, HIP_R, -0.54F},      {PoseKind::Walk, 0.25F, KNEE_L, 0.22F},
-        {PoseKind::Walk, 0.25F, KNEE_R, 0.08F},      {PoseKind::Walk, 0.25F, ARM_SWING_R, 0.56F},
-        {PoseKind::Walk, 0.25F, ELBOW_R, 0.9F},      {PoseKind::Walk, 0.25F, HIP_LIFT, -0.0892F},
-        {PoseKind::Run, 0.5F, KNEE_L, 2.14F},        {PoseKind::Carry, 0.75F, HIP_SIDE, 0.07F},
-        {PoseKind::Sneak, 0.25F, HIP_R, 0.3F},       {PoseKind::Sit, 0.3F, HIP_LIFT, -0.58F},
-        {PoseKind::Slash, 0.28F, ARM_SWING_L, 2.48F}, {PoseKind::DrawBow, 0.56F, ELBOW_L, 2.34F},
-        {PoseKind::Roll, 0.46F, HIP_LIFT, -0.14F},   {PoseKind::Cheer, 0.74F, SPREAD_R, 0.2F},
+        {PoseKind::Idle, 0, TORSO_PITCH, 0.05F},     {PoseKind::Idle, 0, HIP_L, -0.1F},
+        {PoseKind::Idle, 0, HIP_LIFT, 0.0099F},      {PoseKind::Walk, 0.25F, HIP_R, 0.54F},
+        {PoseKind::Walk, 0.25F, HIP_L, -0.54F},      {PoseKind::Walk, 0.25F, KNEE_R, 0.22F},
+        {PoseKind::Walk, 0.25F, KNEE_L, 0.08F},      {PoseKind::Walk, 0.25F, ARM_SWING_L, 0.56F},
+        {PoseKind::Walk, 0.25F, ELBOW_L, 0.9F},      {PoseKind::Walk, 0.25F, HIP_LIFT, -0.0892F},
+        {PoseKind::Run, 0.5F, KNEE_R, 2.14F},        {PoseKind::Carry, 0.75F, HIP_SIDE, 0.07F},
+        {PoseKind::Sneak, 0.25F, HIP_L, 0.3F},       {PoseKind::Sit, 0.3F, HIP_LIFT, -0.58F},
+        {PoseKind::Slash, 0.28F, ARM_SWING_R, 2.48F}, {PoseKind::DrawBow, 0.56F, ELBOW_R, 2.34F},
+        {PoseKind::Roll, 0.46F, HIP_LIFT, -0.14F},   {PoseKind::Cheer, 0.74F, SPREAD_L, 0.2F},
     };
     for (const Case& c : CASES) {
         EXPECT_NEAR(figure::compute_pose(c.kind, c.t, 1).values[c.channel], c.value, 0.0001F)
@@ -97,8 +97,8 @@ TEST(FigurePose, StandsOnTheLongerLeg) {
         return figure::sample_pose_keys(std::array{pose, end}, 0.5F, 1, true).values[HIP_LIFT];
     };
     const float straight = 0.62F + 0.59F + 0.1F - 1.28F;
-    EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_L, 1.5F}})), straight, 0.0001F);
-    EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_L, 1.5F}, {KNEE_R, -1}})), straight, 0.0001F) << "straight";
+    EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_R, 1.5F}})), straight, 0.0001F);
+    EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_R, 1.5F}, {KNEE_L, -1}})), straight, 0.0001F) << "straight";
     EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_LIFT, 0.5F}})), straight + 0.5F, 0.0001F);
-    EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_L, 2}, {HIP_R, 2}})), -0.86F, 0.0001F) << "no lower than this";
+    EXPECT_NEAR(lift(key(0, PoseEase::Smooth, {{HIP_R, 2}, {HIP_L, 2}})), -0.86F, 0.0001F) << "no lower than this";
 }

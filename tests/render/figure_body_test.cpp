@@ -43,37 +43,37 @@ TEST(Figure, StandsUprightWithHangingArms) {
     expect_near(joints[4], {0, 0.4F, 1.74F}, "left elbow");
     expect_near(joints[7], {0.1788F, -0.43F, 1.3179F}, "right hand");
     expect_near(joints[8], {0.12F, 0.22F, 0.68F}, "left knee");
-    expect_near(joints[10], {0.2F, 0.2F, 0.12F}, "left foot");
-    expect_near(joints[11], {-0.12F, -0.2F, 0.12F}, "right foot");
+    expect_near(joints[10], {0.2F, 0.2F, 0.12F}, "right foot");
+    expect_near(joints[11], {-0.12F, -0.2F, 0.12F}, "left foot");
 }
 
 TEST(Figure, FacesItsYawAtItsScaleAndHeight) {
     FigurePose pose = pose_of({{FigurePose::BASE_Z, 1}, {FigurePose::SCALE, 0.5F}, {FigurePose::STRIDE, 0.1F}});
     FigureJoints joints = draw(pose, QUARTER_TURN).joints;
-    expect_near(joints[10], {-0.1F, 0.1F, 1.06F}, "left foot");
+    expect_near(joints[10], {-0.1F, 0.1F, 1.06F}, "right foot");
     expect_near(joints[3], {0, 0, 2.295F}, "head");
 }
 
 TEST(Figure, WalksOnlyWithAWalkAmount) {
     RenderContext context(60, 0, 0);
-    auto left_foot = [&](float amount, float phase) {
+    auto right_foot = [&](float amount, float phase) {
         FigurePose pose = pose_of({{FigurePose::WALK_AMOUNT, amount}, {FigurePose::WALK_PHASE, phase}});
         return context.draw_figure(pose, COLOURS, 0, 0, 0)[10];
     };
-    expect_near(left_foot(0, 1), left_foot(0, 0), "standing");
-    expect_near(left_foot(-3, 1), left_foot(0, 0), "standing, whatever is below 0");
-    expect_near(left_foot(1, 1), {0.4207F, 0.2F, 0.2505F}, "walking");
-    expect_near(left_foot(5, 1), left_foot(1, 1), "walking, whatever is above 1");
+    expect_near(right_foot(0, 1), right_foot(0, 0), "standing");
+    expect_near(right_foot(-3, 1), right_foot(0, 0), "standing, whatever is below 0");
+    expect_near(right_foot(1, 1), {0.4207F, 0.2F, 0.2505F}, "walking");
+    expect_near(right_foot(5, 1), right_foot(1, 1), "walking, whatever is above 1");
     FigurePose pose = pose_of({{FigurePose::WALK_AMOUNT, 1}, {FigurePose::WALK_PHASE, 0}});
-    expect_near(draw(pose).joints[10], {0, 0.2F, 0.37F}, "lifted left foot");
-    expect_near(draw(pose).joints[11], {0, -0.2F, 0.11F}, "planted right foot");
+    expect_near(draw(pose).joints[10], {0, 0.2F, 0.37F}, "lifted right foot");
+    expect_near(draw(pose).joints[11], {0, -0.2F, 0.11F}, "planted left foot");
 }
 
 TEST(Figure, StepsWithItsArms) {
-    FigurePose pose = pose_of({{FigurePose::ARM_SWING_L, -0.3F}, {FigurePose::ARM_SWING_R, 0.3F}});
+    FigurePose pose = pose_of({{FigurePose::ARM_SWING_R, -0.3F}, {FigurePose::ARM_SWING_L, 0.3F}});
     FigureJoints joints = draw(pose).joints; // a shift of 0.33
-    expect_near(joints[10], {0.3795F, 0.2F, 0.2024F}, "left foot");
-    expect_near(joints[11], {-0.3795F, -0.2F, 0.11F}, "right foot");
+    expect_near(joints[10], {0.3795F, 0.2F, 0.2024F}, "right foot");
+    expect_near(joints[11], {-0.3795F, -0.2F, 0.11F}, "left foot");
     pose.leg_angles = true;
     expect_near(draw(pose).joints[10], {0, 0.15F, 0.07F}, "foot of a straight leg");
 }

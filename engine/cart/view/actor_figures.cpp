@@ -101,7 +101,7 @@ Motion townsfolk_motion(const ActorView& view) {
 void wave(const ActorView& view, FigurePose& pose) {
     const float pace = 0.35F * static_cast<float>(view.index % 4) + 1.8F;
     const float raised = std::fmax(0.0F, std::sin(pace * view.time + view.actor.phase_angle));
-    pose.values[view.index % 2 == 1 ? FigurePose::ARM_SWING_L : FigurePose::ARM_SWING_R] += 0.52F * raised;
+    pose.values[view.index % 2 == 1 ? FigurePose::ARM_SWING_R : FigurePose::ARM_SWING_L] += 0.52F * raised;
 }
 
 FigurePose actor_pose(const ActorView& view, float scale) {
@@ -154,14 +154,14 @@ FigurePose spectator_pose(uint32_t index, Outfit& outfit, float time, float chee
     auto& v = pose.values;
     const size_t up = group % 2 == 1 ? 0 : 1; // which arm of each pair
     const size_t down = 1 - up;
-    v[FigurePose::ARM_SWING_L + up] = 0.24F + 1.5F * raised;
-    v[FigurePose::ARM_RAISE_L + up] = 0.18F + 0.53F * raised;
-    v[FigurePose::ELBOW_L + up] = 0.55F + (0.8F + 0.32F * std::sin(10 * u)) * raised;
-    v[FigurePose::ARM_SWING_L + down] = 0.12F - 0.07F * sway;
-    v[FigurePose::ARM_RAISE_L + down] = 0.18F + 0.07F * sway;
-    v[FigurePose::ELBOW_L + down] = 0.48F + 0.44F * (1 + std::cos(1.2F * u));
-    v[FigurePose::FOREARM_IN_L] = 0.14F;
+    v[FigurePose::ARM_SWING_R + up] = 0.24F + 1.5F * raised;
+    v[FigurePose::ARM_RAISE_R + up] = 0.18F + 0.53F * raised;
+    v[FigurePose::ELBOW_R + up] = 0.55F + (0.8F + 0.32F * std::sin(10 * u)) * raised;
+    v[FigurePose::ARM_SWING_R + down] = 0.12F - 0.07F * sway;
+    v[FigurePose::ARM_RAISE_R + down] = 0.18F + 0.07F * sway;
+    v[FigurePose::ELBOW_R + down] = 0.48F + 0.44F * (1 + std::cos(1.2F * u));
     v[FigurePose::FOREARM_IN_R] = 0.14F;
+    v[FigurePose::FOREARM_IN_L] = 0.14F;
 
     v[FigurePose::SCALE] = scale;
     v[FigurePose::TORSO_PITCH] = 0.09F + 0.055F * std::sin(1.6F * u);
@@ -173,14 +173,14 @@ FigurePose spectator_pose(uint32_t index, Outfit& outfit, float time, float chee
     v[FigurePose::HEAD_YAW] = 0.28F * std::sin(1.32F * u);
     v[FigurePose::HEAD_PITCH] = -0.07F * sway;
 
-    v[FigurePose::HIP_L] = 0.16F - 0.06F * swell;
-    v[FigurePose::HIP_R] = 0.06F * swell - 0.1F;
-    v[FigurePose::KNEE_L] = 0.2F + 0.08F * std::fmax(sway, 0.0F);
-    v[FigurePose::KNEE_R] = 0.18F + 0.08F * std::fmax(-sway, 0.0F);
-    v[FigurePose::SPREAD_L] = 0.16F;
+    v[FigurePose::HIP_R] = 0.16F - 0.06F * swell;
+    v[FigurePose::HIP_L] = 0.06F * swell - 0.1F;
+    v[FigurePose::KNEE_R] = 0.2F + 0.08F * std::fmax(sway, 0.0F);
+    v[FigurePose::KNEE_L] = 0.18F + 0.08F * std::fmax(-sway, 0.0F);
     v[FigurePose::SPREAD_R] = 0.16F;
-    const float reach = std::fmax(leg_reach(v[FigurePose::HIP_L], v[FigurePose::KNEE_L]),
-                                  leg_reach(v[FigurePose::HIP_R], v[FigurePose::KNEE_R]));
+    v[FigurePose::SPREAD_L] = 0.16F;
+    const float reach = std::fmax(leg_reach(v[FigurePose::HIP_R], v[FigurePose::KNEE_R]),
+                                  leg_reach(v[FigurePose::HIP_L], v[FigurePose::KNEE_L]));
     v[FigurePose::HIP_LIFT] = std::fmax(0.32F, reach) + 0.1F - STANDING_HIP;
     pose.leg_angles = true;
 

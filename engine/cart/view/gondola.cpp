@@ -142,11 +142,11 @@ FigurePose rowing_pose(const CartGame& game, float stroke) {
     v[BASE_Z] = 0.04F * std::sin(2.2F * game.clock) - 0.14F;
     v[TORSO_PITCH] = 0.18F + 0.22F * stroke;
     v[TORSO_YAW] = 0.28F * stroke;
-    v[ARM_SWING_L] = 0.85F + 0.45F * stroke;
-    v[ARM_SWING_R] = 0.78F + 0.35F * stroke;
-    v[ARM_RAISE_L] = 0.32F;
-    v[ELBOW_L] = 0.85F - 0.25F * stroke;
-    v[ELBOW_R] = 1.05F;
+    v[ARM_SWING_R] = 0.85F + 0.45F * stroke;
+    v[ARM_SWING_L] = 0.78F + 0.35F * stroke;
+    v[ARM_RAISE_R] = 0.32F;
+    v[ELBOW_R] = 0.85F - 0.25F * stroke;
+    v[ELBOW_L] = 1.05F;
     return pose;
 }
 
@@ -155,10 +155,10 @@ void draw_oar(const CartGame& game, RenderContext& context, const FigureJoints& 
     const float scale = figure_scale(game);
     const float cos = std::cos(game.courier_state.boat_heading), sin = std::sin(game.courier_state.boat_heading);
     const float back = 0.65F + 0.45F * stroke;
-    const Vec3 hand = joints[joint::RIGHT_HAND];
+    const Vec3 hand = joints[joint::LEFT_HAND];
     const Vec3 blade = {hand.x + scale * (-1.15F * sin - back * cos), hand.y + scale * (1.15F * cos - back * sin),
                         0.18F * std::fmax(stroke, 0.0F) - 0.18F};
-    draw_shadowed_chain(context, [](float) { return colour::rgb(166, 118, 68); }, joints[joint::LEFT_HAND], blade,
+    draw_shadowed_chain(context, [](float) { return colour::rgb(166, 118, 68); }, joints[joint::RIGHT_HAND], blade,
                         0.042F * scale, 0.085F * scale);
 }
 
@@ -191,7 +191,7 @@ void draw_walker(const CartGame& game, RenderContext& context) {
     if (!carrying) return;
     const float scale = figure_scale(game);
     const Vec3 before_chest = {0.22F * scale * std::cos(facing), 0.22F * scale * std::sin(facing), 0.08F * scale};
-    draw_parcel(game, context, mix(joints[joint::LEFT_HAND], joints[joint::RIGHT_HAND], 0.5F) + before_chest, 0.24F,
+    draw_parcel(game, context, mix(joints[joint::RIGHT_HAND], joints[joint::LEFT_HAND], 0.5F) + before_chest, 0.24F,
                 0.26F);
 }
 

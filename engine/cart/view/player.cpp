@@ -87,7 +87,7 @@ Vec3 blade_direction(float swing, float facing) {
 void draw_blade(const CartGame& game, RenderContext& context, const FigureJoints& joints, float s) {
     const float ready = std::fabs(std::sin(3.2F * game.clock)) * 0.08F + 0.08F;
     const Vec3 way = blade_direction(game.swing_timer > 0 ? swing_progress(game) : ready, game.player_walk.heading);
-    const Vec3 hands = mix(joints[joint::LEFT_HAND], joints[joint::RIGHT_HAND], 0.5F);
+    const Vec3 hands = mix(joints[joint::RIGHT_HAND], joints[joint::LEFT_HAND], 0.5F);
     const Vec3 guard = hands + way * (0.36F * s);
     cart_render::draw_weapon_grip(context, hands, guard, 0.05F * s, 0.055F * s);
     cart_render::draw_weapon_blade(context, guard, hands + way * (1.28F * s), 0.105F * s, 0.115F * s);

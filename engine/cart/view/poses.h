@@ -9,8 +9,8 @@ namespace cart_render {
 inline FigurePose ready_pose(float t, float scale) {
     FigurePose pose = figure::compute_pose(PoseKind::Idle, t, scale);
     pose.values[FigurePose::TORSO_PITCH] += 0.16F;
-    pose.values[FigurePose::KNEE_L] += 0.24F;
     pose.values[FigurePose::KNEE_R] += 0.24F;
+    pose.values[FigurePose::KNEE_L] += 0.24F;
     return pose;
 }
 

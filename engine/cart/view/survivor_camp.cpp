@@ -100,10 +100,10 @@ FigurePose seated_pose(const Camper& camper, float time) {
     if (!camper.selected) return pose;
     v[TORSO_PITCH] = 0.04F;
     v[HEAD_PITCH] = -0.1F;
-    v[ARM_SWING_L] = 1.65F + 0.14F * std::sin(4.2F * time); // waves
-    v[ARM_RAISE_L] = 0.42F;
-    v[ELBOW_L] = 0.72F;
-    v[FOREARM_IN_L] = 0.1F;
+    v[ARM_SWING_R] = 1.65F + 0.14F * std::sin(4.2F * time); // waves
+    v[ARM_RAISE_R] = 0.42F;
+    v[ELBOW_R] = 0.72F;
+    v[FOREARM_IN_R] = 0.1F;
     return pose;
 }
 

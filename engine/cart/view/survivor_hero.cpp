@@ -59,8 +59,8 @@ Stance use_ability(const RogueRun& run, const RogueHero& hero) {
 // The other arm strikes.
 void mirror_strike(FigurePose& pose) {
     auto& v = pose.values;
-    std::swap(v[ARM_SWING_L], v[ARM_SWING_R]);
-    std::swap(v[ELBOW_L], v[ELBOW_R]);
+    std::swap(v[ARM_SWING_R], v[ARM_SWING_L]);
+    std::swap(v[ELBOW_R], v[ELBOW_L]);
     v[SIDE_LEAN] = -v[SIDE_LEAN];
     v[TORSO_YAW] = -v[TORSO_YAW];
 }
@@ -77,10 +77,10 @@ FigurePose cast_spell(float passed, float size) {
     auto& v = pose.values;
     v[TORSO_PITCH] = -0.14F * effort;
     v[HIP_LIFT] = 0.22F + 0.18F * effort;
-    v[HIP_L] = -0.22F;
-    v[HIP_R] = -0.34F;
-    v[KNEE_L] = 0.34F;
-    v[KNEE_R] = 0.46F;
+    v[HIP_R] = -0.22F;
+    v[HIP_L] = -0.34F;
+    v[KNEE_R] = 0.34F;
+    v[KNEE_L] = 0.46F;
     return pose;
 }
 
@@ -89,8 +89,8 @@ FigurePose throw_keg(float passed, float size, float clock) {
     const float effort = std::sin(math::PI * passed);
     auto& v = pose.values;
     v[TORSO_PITCH] = -0.24F * effort;
-    v[ARM_SWING_L] = v[ARM_SWING_R] = 0.72F + 0.38F * effort;
-    v[KNEE_L] = v[KNEE_R] = 0.46F + 0.48F * effort;
+    v[ARM_SWING_R] = v[ARM_SWING_L] = 0.72F + 0.38F * effort;
+    v[KNEE_R] = v[KNEE_L] = 0.46F + 0.48F * effort;
     return pose;
 }
 
@@ -120,28 +120,28 @@ struct Gait {
     FigurePose standing() const { return figure::compute_pose(PoseKind::Idle, 0.55F * clock, size); }
 };
 
-// The bow stays in the right hand.
+// The bow stays in the left hand.
 FigurePose archer(const Gait& gait) {
     const bool running = gait.speed > 0.14F;
     FigurePose pose = running ? gait.moving(PoseKind::Run) : gait.standing();
     auto& v = pose.values;
-    v[ARM_SWING_R] = running ? 1.12F : 1.08F;
-    v[ARM_RAISE_R] = running ? 0.36F : 0.34F;
-    v[ELBOW_R] = running ? 0.34F : 0.38F;
+    v[ARM_SWING_L] = running ? 1.12F : 1.08F;
+    v[ARM_RAISE_L] = running ? 0.36F : 0.34F;
+    v[ELBOW_L] = running ? 0.34F : 0.38F;
     if (running) return pose;
-    v[ARM_SWING_L] = 0.56F;
-    v[ELBOW_L] = 1.22F;
-    v[FOREARM_IN_L] = 0.32F;
+    v[ARM_SWING_R] = 0.56F;
+    v[ELBOW_R] = 1.22F;
+    v[FOREARM_IN_R] = 0.32F;
     return pose;
 }
 
-// The blade is held up in the left hand, and he leans into his walk.
+// The blade is held up in the right hand, and he leans into his walk.
 FigurePose swordsman(const Gait& gait) {
     const bool walking = gait.speed > 0.14F;
     FigurePose pose = walking ? gait.moving(PoseKind::Walk) : gait.standing();
     if (walking) pose.values[TORSO_PITCH] += 0.12F;
-    pose.values[ARM_SWING_L] = walking ? 0.78F : 0.68F;
-    pose.values[ELBOW_L] = walking ? 1.05F : 0.98F;
+    pose.values[ARM_SWING_R] = walking ? 0.78F : 0.68F;
+    pose.values[ELBOW_R] = walking ? 1.05F : 0.98F;
     return pose;
 }
 
@@ -150,15 +150,15 @@ FigurePose hovering_mage(const Gait& gait) {
     FigurePose pose = gait.standing();
     auto& v = pose.values;
     v[TORSO_PITCH] = 0.18F * gait.speed;
-    v[ARM_SWING_L] = 0.85F;
-    v[ARM_SWING_R] = 0.55F + 0.18F * std::sin(2.8F * gait.clock);
+    v[ARM_SWING_R] = 0.85F;
+    v[ARM_SWING_L] = 0.55F + 0.18F * std::sin(2.8F * gait.clock);
     v[HIP_LIFT] = 0.24F + 0.08F * std::sin(3.4F * gait.clock);
-    v[ARM_RAISE_R] = 0.36F;
-    v[ELBOW_L] = 1.15F;
-    v[HIP_L] = -0.2F - 0.18F * gait.speed;
-    v[HIP_R] = -0.34F - 0.14F * gait.speed;
-    v[KNEE_L] = 0.32F + 0.18F * gait.speed;
-    v[KNEE_R] = 0.46F + 0.14F * gait.speed;
+    v[ARM_RAISE_L] = 0.36F;
+    v[ELBOW_R] = 1.15F;
+    v[HIP_R] = -0.2F - 0.18F * gait.speed;
+    v[HIP_L] = -0.34F - 0.14F * gait.speed;
+    v[KNEE_R] = 0.32F + 0.18F * gait.speed;
+    v[KNEE_L] = 0.46F + 0.14F * gait.speed;
     return pose;
 }
 
