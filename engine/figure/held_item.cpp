@@ -40,7 +40,7 @@ struct Holder {
 
 // --- Sword ---
 
-// From high on the right to low on the left. `feet` lies at height 0.
+// From high on the right to low on the left. `feet` lies on the ground.
 void draw_slash_arc(const Holder& h, Vec3 feet) {
     constexpr uint32_t ARC = colour::rgb(196, 224, 250), TAIL = colour::rgb(255, 246, 210);
     constexpr int CHAINS = 8, ARC_CHAINS = 5;
@@ -131,7 +131,7 @@ void figure::draw_held_item(RenderContext& context, PoseKind kind, const FigureJ
     const float cos = std::cos(facing), sin = std::sin(facing);
     const Holder holder = {context, joints, {cos, sin, 0}, {-sin, cos, 0}, scale == 0 ? 1 : scale, phase_of(t)};
     if (kind == PoseKind::Slash) {
-        draw_sword(holder, {x, y, 0});
+        draw_sword(holder, {x, y, context.ground_height});
     } else if (kind == PoseKind::DrawBow) {
         draw_bow(holder);
     } else {

@@ -40,7 +40,7 @@ struct Creature {
         const Vec3 at = frame(part);
         context.plot_point(point_colour | colour::OPAQUE, at.x, at.y, at.z);
     }
-    // The height is the world's.
+    // `height` is above the ground.
     void shadow(float height, float radius) const {
         context.cast_shadow_blob(1, frame.at.x, frame.at.y, height, radius * frame.size, 0.5F);
     }

@@ -111,7 +111,7 @@ void draw_seated_cat(const Creature& c) {
 
 void cat(const Creature& c) {
     (c.moving ? draw_walking_cat : draw_seated_cat)(c);
-    c.shadow(c.frame.at.z + 0.1F, 0.42F);
+    c.shadow(c.context.above_ground(c.frame.at.z) + 0.1F, 0.42F);
 }
 
 // --- Six legs ---

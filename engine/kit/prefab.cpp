@@ -322,5 +322,5 @@ void kit::draw_prefab(RenderContext& context, PropKind kind, Vec3 at, float size
     const prefab::Kind& row = prefab::KINDS[static_cast<size_t>(kind)];
     row.paint({context, at, size, colour ? rgb(*colour) : row.colour, colour.has_value(), seed});
     const float shadow = row.shadow(size);
-    if (shadow > 0.0F) context.cast_shadow_blob(1, at.x, at.y, at.z + shadow, shadow, 0.4F);
+    if (shadow > 0.0F) context.cast_shadow_blob(1, at.x, at.y, context.above_ground(at.z) + shadow, shadow, 0.4F);
 }

@@ -121,7 +121,8 @@ namespace kit {
 void draw_tabby(RenderContext& context, SampleCount& samples, const TabbyPalette& palette,
                 const std::optional<TabbyHat>& hat, const TabbyStance& stance) {
     const float size = stance.size;
-    context.cast_shadow_blob(1, stance.at.x, stance.at.y, stance.at.z + 0.08F, 0.62F * size, 0.42F);
+    const float above = context.above_ground(stance.at.z);
+    context.cast_shadow_blob(1, stance.at.x, stance.at.y, above + 0.08F, 0.62F * size, 0.42F);
     samples.charge_estimate(1.5F * (context.zoom * context.zoom) * std::fmax(1.4F * size, 0.1F) *
                             std::fmax(1.6F * size, 0.1F));
 

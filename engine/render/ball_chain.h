@@ -6,6 +6,7 @@
 #include "engine/render/render_context.h"
 
 #include <cmath>
+#include <concepts>
 #include <cstdint>
 
 // A chain of a stretched-out pose or a wild script number would otherwise draw balls for minutes.
@@ -27,13 +28,17 @@ inline int ball_intervals(float length, float spacing) {
     return num::to_i32(std::fmin(intervals, static_cast<float>(MAX_BALL_INTERVALS)));
 }
 
-// Calls draw(centre, radius) for every ball, both ends included.
+// Calls draw(centre, radius) for every ball, both ends included; or draw(centre, radius, t), with the way that lies
+// behind it from 0 to 1.
 template <class Draw>
 void for_each_ball(Vec3 start, Vec3 end, float start_radius, float end_radius, float spacing, Draw draw) {
     int intervals = ball_intervals(length(end - start), spacing);
     for (int i = 0; i <= intervals; ++i) {
         float t = static_cast<float>(i) / static_cast<float>(intervals);
-        draw(mix(start, end, t), mix(start_radius, end_radius, t));
+        const Vec3 centre = mix(start, end, t);
+        const float radius = mix(start_radius, end_radius, t);
+        if constexpr (std::invocable<Draw, Vec3, float, float>) draw(centre, radius, t);
+        else draw(centre, radius);
     }
 }
 
@@ -57,5 +62,5 @@ void draw_shadowed_chain(RenderContext& context, ColourAt colour_at, Vec3 start,
     for_each_ball(start, end, start_radius, end_radius, [&](Vec3 centre, float radius) {
         context.draw_ball(colour_at(centre.z), BallFinish::Solid, centre.x, centre.y, centre.z, radius);
     });
-    context.capsule_shadows.push_back({start, start_radius, end, end_radius});
+    context.capsule_shadows.push_back({start, start_radius, end, end_radius, context.ground_height});
 }

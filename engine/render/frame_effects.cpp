@@ -240,9 +240,10 @@ void RenderContext::draw_overhead_bubble(float x, float y, float z, int half_wid
                                          uint32_t colour) {
     const Projected foot = project(x, y, z);
     const Projected head = project(x, y, z + 1.4F);
-    // The figure's own surface: it comes nearer with every row toward the head.
-    constexpr float BODY = 0.75F;
-    const float nearest_foot = std::fmin(foot.depth, head.depth) + BODY;
+    // An upright figure comes nearer with every row toward the head, as does the wall at its back. The ground before
+    // its feet hides nothing.
+    constexpr float GROUND = 0.35F;
+    const float nearest_foot = std::fmin(foot.depth, head.depth) + GROUND;
     const float rise = std::fmax((head.depth - foot.depth) / std::fmax(foot.y - head.y, 1.0F), 0.0F);
     const int column = nearest_pixel(foot.x);
     const int bottom = nearest_pixel(foot.y);
@@ -253,7 +254,9 @@ void RenderContext::draw_overhead_bubble(float x, float y, float z, int half_wid
 
     const auto hides_figure = [&](int at_x, int at_y) {
         const float figure_depth = nearest_foot + rise * static_cast<float>(std::max(bottom - at_y, 0));
-        return inside_frame(at_x, at_y) && frame_depth.at(at_x, at_y) > figure_depth;
+        if (!inside_frame(at_x, at_y)) return false;
+        const float cover = cover_depth.at(at_x, at_y);
+        return cover > figure_depth && same_depth(frame_depth.at(at_x, at_y), cover); // and no figure is seen here
     };
     if (!hides_figure(column, top + 2) && !hides_figure(column, centre) && !hides_figure(column, bottom - 2)) return;
 

@@ -20,7 +20,7 @@ RenderContext::RenderContext(float centre_y_offset, float shadow_dx_, float shad
 }
 
 void RenderContext::clear() {
-    for (Canvas* layer : {&frame_colour, &static_colour, &clean_colour, &uninked_colour}) layer->fill(clear_colour);
+    for (Canvas* layer : {&frame_colour, &static_colour, &uninked_colour}) layer->fill(clear_colour);
     for (Layer<float>* layer : {&frame_depth, &static_depth, &ground_depth}) layer->fill(EMPTY_DEPTH);
     for (Layer<uint32_t>* layer : {&frame_tags, &static_tags}) layer->fill(INK_FROM_PIXEL);
     for (Layer<uint8_t>* layer : {&receiver_mask, &shadow_mask, &baked_shadow_mask, &material_ids}) layer->fill(0);
@@ -36,9 +36,25 @@ void RenderContext::set_clear_colour(uint32_t colour) {
     if (old == colour) return;
     for (size_t i = 0; i < FRAME_PIXELS; ++i) {
         const bool empty = static_depth[i] < EMPTY_BELOW;
-        if (empty || static_colour[i] == old) static_colour[i] = clean_colour[i] = colour;
+        if (empty || static_colour[i] == old) static_colour[i] = colour;
         if (empty || uninked_colour[i] == old) uninked_colour[i] = colour;
     }
+}
+
+void RenderContext::keep_baked_world(int ink_sweeps) {
+    uninked_colour = frame_colour;
+    static_tags = frame_tags;
+    for (int i = 0; i < ink_sweeps; ++i) apply_ink_outlines(0);
+    static_colour = frame_colour;
+    static_depth = frame_depth;
+}
+
+void RenderContext::show_baked_world() {
+    frame_colour = static_colour;
+    frame_depth = static_depth;
+    frame_tags = static_tags;
+    ink_tag = INK_FROM_PIXEL;
+    capsule_shadows.clear();
 }
 
 void RenderContext::bind_skin(std::shared_ptr<const SkinTexture> texture, uint32_t key_colour, Vec3 anchor, float scale,

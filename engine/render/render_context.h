@@ -19,6 +19,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 // Depth grows toward the viewer; anything below EMPTY_BELOW is empty.
@@ -74,6 +75,7 @@ struct CapsuleShadow {
     float start_radius = 0;
     Vec3 end;
     float end_radius = 0;
+    float ground = 0; // height of what it falls on
 };
 
 // A 32x32 picture of palette indices, row 0 at the top, shared by everything that wears it.
@@ -220,7 +222,6 @@ struct RenderContext : Camera {
     Layer<float> frame_depth{EMPTY_DEPTH};
     Canvas static_colour{0xFFFFFFFF}; // the world after the bake
     Layer<float> static_depth{EMPTY_DEPTH};
-    Canvas clean_colour{0xFFFFFFFF};   // copy of the baked colour kept for world windows and tiles
     Canvas uninked_colour{0xFFFFFFFF}; // baked colour before the ink outlines
     Layer<uint32_t> frame_tags;        // ink tags
     Layer<uint32_t> static_tags;
@@ -228,6 +229,7 @@ struct RenderContext : Camera {
     Layer<uint8_t> shadow_mask;       // this pass: 0 none, 1 soft cast shadow, 2 contact shadow
     Layer<uint8_t> baked_shadow_mask; // as it was at the bake
     Layer<float> ground_depth{EMPTY_DEPTH};
+    Layer<float> cover_depth{EMPTY_DEPTH}; // of this frame before its figures were drawn: what may hide them
     Layer<uint8_t> material_ids;
 
     // --- Drawn anew every frame ---
@@ -242,6 +244,7 @@ struct RenderContext : Camera {
     // --- Painters' state ---
     float shadow_dx = 0; // ground offset of a shadow per unit of height
     float shadow_dy = 0;
+    float ground_height = 0; // under what is being drawn: its shadow falls there
     float wind = 1;
     uint32_t clear_colour = 0xFFFFFFFF;
     uint32_t ink_tag = INK_FROM_PIXEL; // written with every sample
@@ -257,6 +260,10 @@ struct RenderContext : Camera {
     void bind_skin(std::shared_ptr<const SkinTexture> texture, uint32_t key_colour, Vec3 anchor, float scale,
                    float u_offset = 0, SkinWrap wrap = SkinWrap::Flat);
     void unbind_skin();
+    // Ends every bake: outlines the picture as the ink settings say, and keeps it for show_baked_world.
+    void keep_baked_world(int ink_sweeps = 1);
+    // Starts every frame.
+    void show_baked_world();
 
     // --- Point-splat primitives (splat.cpp); colours are 24-bit, red lowest ---
     void plot_point(uint32_t pixel, float x, float y, float z);
@@ -270,7 +277,9 @@ struct RenderContext : Camera {
                           float z0, float height);
     void draw_tuft(const Ramp& ramp, int base, float x, float y, float z, float horizontal_radius,
                    float vertical_radius, float seed);
+    // `height` is that of the thing above the ground on which its shadow falls.
     void cast_shadow_blob(uint8_t intensity, float x, float y, float height, float radius, float softness);
+    float above_ground(float z) const { return z - ground_height; }
 
     // --- Screen passes (screen_passes.cpp) ---
     void apply_ambient_occlusion();
@@ -310,6 +319,20 @@ struct RenderContext : Camera {
     // --- Worlds larger than the screen (world_canvas.cpp) ---
     // Copies the window at the scroll position into the frame; returns the origin that was used.
     std::array<int, 2> show_world_window(const struct WorldCanvas& canvas, int scroll_x, int scroll_y);
+};
+
+// What is drawn while this lives stands above ground of this height.
+class GroundScope {
+public:
+    GroundScope(RenderContext& context, float height)
+        : context_(context), before_(std::exchange(context.ground_height, height)) {}
+    GroundScope(const GroundScope&) = delete;
+    GroundScope& operator=(const GroundScope&) = delete;
+    ~GroundScope() { context_.ground_height = before_; }
+
+private:
+    RenderContext& context_;
+    float before_;
 };
 
 inline float Camera::perspective_factor(float depth) const {

@@ -167,12 +167,13 @@ void RenderContext::apply_static_shadows() { composite_shadows(*this, static_dep
 
 void RenderContext::flush_capsule_shadows() {
     for (const CapsuleShadow& capsule : capsule_shadows) {
+        const GroundScope ground(*this, capsule.ground);
         const int intervals = ball_intervals(length(capsule.end - capsule.start), 0.25F);
         for (int i = 0; i <= intervals; ++i) {
             const Vec3 at = mix(capsule.start, capsule.end, static_cast<float>(i) / static_cast<float>(intervals));
-            cast_shadow_blob(1, at.x, at.y, at.z, 0.9F * capsule.start_radius, 0);
+            cast_shadow_blob(1, at.x, at.y, above_ground(at.z), 0.9F * capsule.start_radius, 0);
         }
-        if (capsule.start.z < 0.25F) cast_shadow_blob(2, capsule.start.x, capsule.start.y, 0, 0.2F, 0);
+        if (above_ground(capsule.start.z) < 0.25F) cast_shadow_blob(2, capsule.start.x, capsule.start.y, 0, 0.2F, 0);
     }
 }
 
@@ -349,7 +350,6 @@ void RenderContext::reink_static_layer() {
         frame_tags = static_tags;
         draw_ink_outlines(static_colour.data(), {.depth = static_depth.data(), .tags = static_tags.data()});
     }
-    clean_colour = static_colour;
 }
 
 // --- Tints ---

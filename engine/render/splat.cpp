@@ -374,7 +374,7 @@ void RenderContext::cast_shadow_blob(uint8_t intensity, float x, float y, float 
     if (RENDER_SETTINGS.shadow_pct == 0) return;
     const float softened = softness * static_cast<float>(RENDER_SETTINGS.dither_pct) / 60.0F;
     const float dither = RENDER_SETTINGS.soft_shadows ? softened : 0.0F;
-    const Projected centre = project(x + height * shadow_dx, y + height * shadow_dy, 0.0F);
+    const Projected centre = project(x + height * shadow_dx, y + height * shadow_dy, ground_height);
     const float half_width = radius * zoom * perspective_factor(centre.depth) * 1.05F;
     if (!(half_width > 0.0001F)) return;
     const float half_height = elev_sin * half_width + 1.0F;

@@ -69,8 +69,7 @@ void paint_paper_gradient(RenderContext& context, RGB top, RGB bottom) {
             const float s = std::fmin(std::floor(6 * static_cast<float>(y) / 279 + threshold) / 6, 1.0F);
             const uint32_t pixel =
                 colour::pixel(blend(top.r, bottom.r, s), blend(top.g, bottom.g, s), blend(top.b, bottom.b, s));
-            for (Canvas* layer : {&context.frame_colour, &context.static_colour, &context.clean_colour,
-                                  &context.uninked_colour}) {
+            for (Canvas* layer : {&context.frame_colour, &context.static_colour, &context.uninked_colour}) {
                 layer->at(x, y) = pixel;
             }
         }
@@ -102,12 +101,7 @@ void keep_world(WorldTarget& target, RenderContext& context) {
 void finish_picture(RenderContext& context) {
     context.apply_ambient_occlusion();
     context.apply_ground_shadows();
-    context.uninked_colour = context.frame_colour;
-    context.static_tags = context.frame_tags;
-    if (RENDER_SETTINGS.ink_pct != 0) context.apply_ink_outlines(0);
-    context.clean_colour = context.frame_colour;
-    context.static_colour = context.frame_colour;
-    context.static_depth = context.frame_depth;
+    context.keep_baked_world();
 }
 
 Result<> run_bake(CompiledScene& scene, SceneHost& host, bool with_main) {
@@ -118,11 +112,7 @@ Result<> run_bake(CompiledScene& scene, SceneHost& host, bool with_main) {
 // --- Frames ---
 
 void restore_picture(CompiledScene& scene, RenderContext& context) {
-    context.frame_colour = context.static_colour;
-    context.frame_depth = context.static_depth;
-    context.frame_tags = context.static_tags;
-    context.ink_tag = INK_FROM_PIXEL;
-    context.capsule_shadows.clear();
+    context.show_baked_world();
     scene.draw_rects.clear();
     drop_frame_materials(scene);
     if (!scene.world_target) return;

@@ -43,6 +43,13 @@ TEST(CartBake, ASceneTakesThePlaceOfTheWorld) {
     EXPECT_TRUE(game.scene);
     EXPECT_FALSE(game.world_canvas);
 
+    record.script = "function update(dt) end"; // the game's own script has no part in it
+    record.scene = scene_of("function bake() box(-2, -2, 0, 2, 2, 2, {200, 40, 40}) end");
+    CartGame scripted(record);
+    scripted.reset(picture);
+    EXPECT_TRUE(scripted.scene);
+    EXPECT_GT(picture.frame_depth.at(180, 140), EMPTY_BELOW);
+
     record.scene = scene_of("function bake() nothing.at_all() end");
     CartGame broken(record);
     testing::internal::CaptureStderr();

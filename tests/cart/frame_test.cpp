@@ -4,6 +4,8 @@
 #include "engine/render/colour.h"
 #include "engine/scene/scene.h"
 #include "engine/script/interpreter.h"
+#include "engine/ui/colours.h"
+#include "tests/render/scoped_setting.h"
 
 #include <gtest/gtest.h>
 
@@ -22,7 +24,8 @@ struct Stage {
         : game(cart::load_cart(cart).value()) {
         game.rebake = false;
         game.phase = CartPhase::Play;
-        game.clock = 4.5F; // the arrow over the player is gone
+        game.clock = 4.5F;
+        game.play_time = 4; // the arrow over the player is gone
         context.static_colour.fill(GROUND);
         context.clear_colour = 0xFF010203;
         for (Actor& actor : game.actors) actor.alive = false;
@@ -90,6 +93,66 @@ TEST(CartFrame, FoesOfAWaveThatTakeSeveralHitsHaveABar) {
     EXPECT_EQ(stage.count(EMPTY), 0);
 }
 
+TEST(CartFrame, NoFigureInTheOpenCountsAsHidden) {
+    Stage stage;
+    for (int y = 0; y < FRAME_HEIGHT; ++y) { // a plain
+        const float along = (static_cast<float>(y) + 0.5F - stage.context.centre_y) / 5;
+        std::fill_n(&stage.context.static_depth.at(0, y), FRAME_WIDTH, stage.context.elev_cos * along);
+    }
+    CartEntity& entity = stage.game.record.entities[0];
+    stage.game.actors[0].alive = true;
+    const auto is_marked = [&] {
+        entity.role = EntityRole::hazard; // which has no mark
+        const Canvas bare = stage.picture();
+        entity.role = EntityRole::foe;
+        return stage.picture() != bare;
+    };
+    for (const EntityLook look : {EntityLook::blob, EntityLook::box, EntityLook::creature, EntityLook::heart}) {
+        for (const float size : {0.45F, 1.1F, 1.5F}) {
+            entity.look = look;
+            entity.size = size;
+            EXPECT_FALSE(is_marked()) << static_cast<int>(look) << ' ' << size;
+        }
+    }
+    stage.context.static_depth.fill(30); // behind a house
+    EXPECT_TRUE(is_marked());
+}
+
+TEST(CartFrame, AnArrowShowsAtFirstWhoThePlayerIs) {
+    constexpr uint32_t FILL = 0xFF0AD6FF;
+    Stage stage;
+    EXPECT_EQ(stage.count(FILL), 0);
+    stage.game.play_time = 1; // after a long intro
+    const auto top = [&] { return std::ranges::find(stage.picture(), FILL) - stage.picture().begin(); };
+    const auto on_the_ground = top() / FRAME_WIDTH;
+    stage.game.player_y = 3; // 26 pixels
+    EXPECT_EQ(top() / FRAME_WIDTH, on_the_ground - 26);
+}
+
+TEST(CartFrame, AnArmedPlayerWalksOnMovingLegs) {
+    Stage stage(R"({"auto_scene": false, "player": {"action": "swing"}})");
+    ASSERT_EQ(stage.game.record.player.action, PlayerAction::swing);
+    stage.game.player_walk.blend = 1;
+    const Canvas first = stage.picture();
+    stage.game.player_walk.phase = 1.5F;
+    EXPECT_NE(stage.picture(), first);
+    stage.game.swing_timer = 0.1F; // a stroke takes the whole body
+    const Canvas stroke = stage.picture();
+    stage.game.player_walk.phase = 0;
+    EXPECT_EQ(stage.picture(), stroke);
+}
+
+TEST(CartFrame, ABoltHasARedTailAndABrightTip) {
+    const ScopedSetting no_ink(RENDER_SETTINGS.ink_pct, 0);
+    Stage stage;
+    stage.game.projectiles.push_back({.x = 5, .z = 0, .vx = 9, .life = 1});
+    const Canvas& picture = stage.picture();
+    for (const uint32_t colour : {colour::rgb(224, 92, 68), colour::rgb(218, 212, 198), colour::rgb(255, 246, 186)}) {
+        const Ramp ramp = shade_ramp(colour);
+        EXPECT_TRUE(std::ranges::any_of(ramp, [&](uint32_t shade) { return std::ranges::count(picture, shade) > 0; }));
+    }
+}
+
 TEST(CartFrame, APopupWiderThanTheScreenShowsItsStart) {
     Stage stage;
     stage.game.popups.push_back({.text = std::string(70, 'H'), .x = 40, .z = -40, .colour = 0xFF11EE22});
@@ -115,4 +178,18 @@ TEST(CartFrame, ScriptColoursHaveRedInTheThirdByte) {
     Stage stage;
     stage.game.ui_list.push_back(UiRect{10, 10, 4, 4, 0xFF8000});
     EXPECT_EQ(stage.picture().at(11, 11), colour::pixel(255, 128, 0));
+}
+
+TEST(CartFrame, ScriptTextsAreOutlinedSoThatTheyCanBeRead) {
+    const auto dark_pixels = [](uint32_t text_colour) {
+        Stage stage;
+        stage.game.ui_list.push_back(UiText{"-", 10, 10, text_colour});
+        int count = 0;
+        for (int y = 8; y < 20; ++y) {
+            for (int x = 8; x < 18; ++x) count += ui::is_dark(stage.picture().at(x, y));
+        }
+        return count;
+    };
+    EXPECT_EQ(dark_pixels(0x202020), 5);      // a dash without its outline
+    EXPECT_GT(dark_pixels(0xFFFFFF), 2 * 5);
 }

@@ -166,22 +166,25 @@ TEST(OverheadBubble, ShowsAFigureOnlyThroughWhatHidesIt) {
     Meadow context;
     const Projected foot = context.project(0, 0, 0);
     const Projected head = context.project(0, 0, 1.4F);
-    for (int i = 0; i <= 16; ++i) { // the figure's own surface, half a unit thick
+    context.frame_depth.fill(9); // whatever the figure looks like
+    for (int i = 0; i <= 16; ++i) { // the wall at its back
         const float part = static_cast<float>(i) / (foot.y - head.y);
-        const float depth = foot.depth + part * (head.depth - foot.depth) + 0.5F;
-        std::fill_n(&context.frame_depth.at(0, static_cast<int>(std::round(foot.y)) - i), FRAME_WIDTH, depth);
+        const float depth = foot.depth + part * (head.depth - foot.depth);
+        std::fill_n(&context.cover_depth.at(0, static_cast<int>(std::round(foot.y)) - i), FRAME_WIDTH, depth);
     }
     context.draw_overhead_bubble(0, 0, 0, 6, 16, yellow);
     EXPECT_EQ(context.changed_pixels(), 0U);
 
     for (int y = 0; y < 135; ++y) {
-        for (int x = 0; x < FRAME_WIDTH; ++x) context.frame_depth.at(x, y) = 9;
+        for (int x = 0; x < FRAME_WIDTH; ++x) context.frame_depth.at(x, y) = context.cover_depth.at(x, y) = 9;
     }
+    context.frame_depth.at(174, 132) = 10; // a part of the figure that isn't hidden
     context.draw_overhead_bubble(0, 0, 0, 6, 16, yellow); // 12 by 16 pixels around (180, 132)
     EXPECT_EQ(context.frame_colour.at(180, 132), colour::pixel(143, 134, 98));
     EXPECT_EQ(context.frame_colour.at(181, 132), GREY);
     EXPECT_EQ(context.frame_colour.at(186, 132), colour::pixel(208, 187, 97));
     EXPECT_EQ(context.frame_colour.at(187, 132), GREY);
+    EXPECT_EQ(context.frame_colour.at(174, 132), GREY);
     EXPECT_EQ(context.frame_colour.at(180, 124), colour::pixel(208, 187, 97));
     EXPECT_EQ(context.frame_colour.at(180, 138), GREY); // nothing in front there
 }

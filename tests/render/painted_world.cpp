@@ -103,12 +103,7 @@ void painted_world::paint(RenderContext& context) {
     });
     context.baked_shadow_mask = context.shadow_mask;
     context.apply_ground_shadows();
-    context.uninked_colour = context.frame_colour;
-    context.static_tags = context.frame_tags;
-    if (RENDER_SETTINGS.ink_pct != 0) context.apply_ink_outlines(0);
-    context.clean_colour = context.frame_colour;
-    context.static_colour = context.frame_colour;
-    context.static_depth = context.frame_depth;
+    context.keep_baked_world();
 }
 
 RenderContext painted_world::painted_directly(int width, int height, std::array<int, 2> window) {

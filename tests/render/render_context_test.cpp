@@ -8,11 +8,11 @@ TEST(RenderContext, ChangesTheClearColourWhereNothingWasBaked) {
     RenderContext context(0, 0, 0);
     context.static_depth[1] = 5; // baked, and white by chance
     context.static_depth[2] = 5;
-    context.static_colour[2] = context.clean_colour[2] = context.uninked_colour[2] = 0xFF112233;
+    context.static_colour[2] = context.uninked_colour[2] = 0xFF112233;
     context.set_clear_colour(0xFFFFFFFF);
     EXPECT_EQ(context.static_colour[0], 0xFFFFFFFF);
     context.set_clear_colour(0xFF000000);
-    for (const Canvas* layer : {&context.static_colour, &context.clean_colour, &context.uninked_colour}) {
+    for (const Canvas* layer : {&context.static_colour, &context.uninked_colour}) {
         EXPECT_EQ((*layer)[0], 0xFF000000);
         EXPECT_EQ((*layer)[1], 0xFF000000);
         EXPECT_EQ((*layer)[2], 0xFF112233);

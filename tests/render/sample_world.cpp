@@ -98,19 +98,7 @@ void bake_sample_world(RenderContext& context) {
     context.apply_ambient_occlusion();
     context.baked_shadow_mask = context.shadow_mask;
     context.apply_ground_shadows();
-    context.uninked_colour = context.frame_colour;
-    context.static_tags = context.frame_tags;
-    context.apply_ink_outlines(0);
-    context.clean_colour = context.static_colour = context.frame_colour;
-    context.static_depth = context.frame_depth;
-}
-
-void restore_sample_world(RenderContext& context) {
-    context.frame_colour = context.static_colour;
-    context.frame_depth = context.static_depth;
-    context.frame_tags = context.static_tags;
-    context.ink_tag = INK_FROM_PIXEL;
-    context.capsule_shadows.clear();
+    context.keep_baked_world();
 }
 
 void draw_sample_people(RenderContext& context, float time) {
@@ -127,10 +115,11 @@ void draw_sample_marks(RenderContext& context, float time) {
 }
 
 void draw_sample_frame(RenderContext& context, float time) {
-    restore_sample_world(context);
-    draw_sample_people(context, time);
+    context.show_baked_world();
     context.draw_animated_sprites(time);
     context.draw_glints(time);
+    context.cover_depth = context.frame_depth;
+    draw_sample_people(context, time);
     context.flush_capsule_shadows();
     context.apply_static_shadows();
     context.apply_rim_and_ink();

@@ -6,10 +6,9 @@
 // Paints it and bakes it into the static layers.
 void bake_sample_world(RenderContext& context);
 
-// Restores the static layers and draws what moves.
+// Puts the baked world back and draws what moves.
 void draw_sample_frame(RenderContext& context, float time);
 
 // The steps of draw_sample_frame.
-void restore_sample_world(RenderContext& context);
 void draw_sample_people(RenderContext& context, float time);
 void draw_sample_marks(RenderContext& context, float time);

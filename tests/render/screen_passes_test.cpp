@@ -123,7 +123,6 @@ TEST(InkOutlines, AreDrawnAnewWhenTheSettingChanges) {
     }
     EXPECT_EQ(context.static_colour.at(50, 50), colour::pixel(238, 10, 10));
     EXPECT_EQ(context.static_colour.at(51, 50), GREY);
-    EXPECT_EQ(context.clean_colour, context.static_colour);
     EXPECT_EQ(context.frame_colour.at(50, 50), 7U);
     const ScopedSetting off(RENDER_SETTINGS.ink_pct, 0);
     context.reink_static_layer();
@@ -211,6 +210,12 @@ TEST(Shadows, OfLimbsRunAlongThemAndStayBounded) {
     EXPECT_EQ(context.shadow_mask.at(180, 140), 2); // a foot on the ground
     for (int x = 184; x < 222; ++x) EXPECT_EQ(context.shadow_mask.at(x, 140 + (x - 180) / 2), 1) << x;
     EXPECT_EQ(context.capsule_shadows.size(), 1U);
+
+    context.shadow_mask.fill(0);
+    context.capsule_shadows = {{{0, 0, 2.1F}, 0.3F, {0, 0, 4}, 0.3F, 2}}; // on a bridge
+    context.flush_capsule_shadows();
+    EXPECT_EQ(context.shadow_mask.at(180, 140 - 17), 2);
+    EXPECT_EQ(context.shadow_mask.at(180, 140), 0);
 
     context.shadow_mask.fill(0);
     context.capsule_shadows = {{{0, 0, 1}, 0.3F, {3e9F, 0, 0}, 0.3F}}; // a limb of a wildly posed figure

@@ -44,7 +44,9 @@ TEST(WorldCanvas, AWindowEqualsTheWorldPaintedDirectly) {
         direct.draw_animated_sprites(1.7F);
         EXPECT_EQ(painted_world::difference(context, direct, 12), "");
     }
+    context.frame_tags.fill(0xFF123456); // of something that was drawn before
     EXPECT_EQ(context.show_world_window(canvas, -50, 10000), (WorldPixel{0, 360}));
+    EXPECT_EQ(std::ranges::count(context.frame_tags, INK_FROM_PIXEL), ptrdiff_t{FRAME_PIXELS});
 }
 
 TEST(WorldCanvas, FollowsTheSettingsWithoutPainting) {

@@ -37,7 +37,6 @@ TEST(ThemeScene, IsBakedAsItIsSeen) {
     for (const SceneStyle style : {SceneStyle::PanoramaA, SceneStyle::DesertRoad, SceneStyle::NightStreet}) {
         const Scene scene(style);
         EXPECT_EQ(scene.static_colour, scene.frame_colour);
-        EXPECT_EQ(scene.clean_colour, scene.frame_colour);
         EXPECT_EQ(scene.static_depth, scene.frame_depth);
         EXPECT_EQ(scene.clear_colour, colour::pixel(255, 0, 255));
         EXPECT_EQ(std::ranges::count(scene.frame_colour, scene.clear_colour), 0); // covered everywhere

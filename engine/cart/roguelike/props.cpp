@@ -38,7 +38,7 @@ struct Holder {
 void draw_bow(const Holder& h) {
     constexpr uint32_t WOOD = colour::rgb(166, 112, 62), TIP = colour::rgb(222, 190, 138);
     constexpr uint32_t STRING = colour::rgb(240, 234, 218);
-    const Vec3 hand = h.joints[joint::LEFT_HAND];
+    const Vec3 hand = h.joints[joint::RIGHT_HAND];
     Vec3 tips[2];
     for (int limb = 0; limb < 2; ++limb) {
         const float up = limb == 0 ? 1 : -1;
@@ -64,8 +64,8 @@ void draw_blade(const Holder& h, size_t elbow, size_t hand_joint) {
 
 void draw_staff(const Holder& h) {
     constexpr uint32_t ORB = colour::rgb(118, 232, 255), SPARK = colour::rgb(255, 232, 96);
-    const Vec3 hand = h.joints[joint::RIGHT_HAND];
-    const Vec3 forearm = h.forearm(joint::RIGHT_ELBOW, joint::RIGHT_HAND);
+    const Vec3 hand = h.joints[joint::LEFT_HAND];
+    const Vec3 forearm = h.forearm(joint::LEFT_ELBOW, joint::LEFT_HAND);
     const Vec3 along = unit(h.aim * 0.15F + Vec3{forearm.x, forearm.y, 0} * 0.25F + Vec3{0, 0, 0.94F}) * h.scale;
     const Vec3 top = hand + along * 1.18F;
     h.chain(colour::rgb(126, 86, 174), {hand - along * 0.68F, 0.055F}, {top, 0.065F});
@@ -77,7 +77,7 @@ void draw_staff(const Holder& h) {
 void draw_mortar(const Holder& h) {
     constexpr uint32_t BARREL = colour::rgb(126, 82, 48), BAND = colour::rgb(92, 96, 108);
     constexpr float NEAR = 0.19F, FAR = 0.22F;
-    const Vec3 middle = h.from(mix(h.joints[joint::RIGHT_HAND], h.joints[joint::LEFT_HAND], 0.5F), 0, 0.06F);
+    const Vec3 middle = h.from(mix(h.joints[joint::LEFT_HAND], h.joints[joint::RIGHT_HAND], 0.5F), 0, 0.06F);
     const Vec3 muzzle = h.from(middle, 0.72F, 0.24F);
     int ball = 0;
     for_each_ball(h.from(middle, -0.44F, -0.1F), muzzle, NEAR * h.scale, FAR * h.scale, [&](Vec3 at, float radius) {
@@ -96,8 +96,8 @@ void roguelike::draw_ability_fx(RenderContext& context, HeroAbility ability, boo
     switch (ability) {
     case HeroAbility::Roll: return draw_bow(holder);
     case HeroAbility::Charge:
-        draw_blade(holder, joint::RIGHT_ELBOW, joint::RIGHT_HAND);
-        if (twin) draw_blade(holder, joint::LEFT_ELBOW, joint::LEFT_HAND);
+        draw_blade(holder, joint::LEFT_ELBOW, joint::LEFT_HAND);
+        if (twin) draw_blade(holder, joint::RIGHT_ELBOW, joint::RIGHT_HAND);
         return;
     case HeroAbility::Blink: return draw_staff(holder);
     case HeroAbility::KegHop: return draw_mortar(holder);

@@ -37,6 +37,7 @@ bool is_blocked(float x, float z, float radius);
 // --- Picture (terrain.cpp) ---
 // Draws the island and bakes it into the static layers.
 void paint_world(RenderContext& context);
+inline constexpr int INK_SWEEPS = 2; // its outlines are drawn one over the other
 
 // --- Ways (nav.cpp) ---
 

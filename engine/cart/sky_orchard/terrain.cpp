@@ -193,13 +193,10 @@ void paint_terrain(RenderContext& context) {
 
 void bake(RenderContext& context) {
     context.apply_ambient_occlusion();
-    context.uninked_colour = context.frame_colour;
-    context.apply_rim_and_ink(); // the first of two sweeps of ink
-    context.static_tags = context.frame_tags;
-    if (RENDER_SETTINGS.ink_pct != 0) context.apply_ink_outlines(0);
-    context.clean_colour = context.frame_colour;
-    context.static_colour = context.frame_colour;
-    context.static_depth = context.frame_depth;
+    context.keep_baked_world(INK_SWEEPS);
+    context.shadow_mask.fill(0); // the trees' own would fall far below them
+    // All of it takes the shadows of who walks there.
+    for (size_t i = 0; i < FRAME_PIXELS; ++i) context.receiver_mask[i] = context.frame_depth[i] > EMPTY_BELOW;
 }
 
 } // namespace

@@ -43,7 +43,7 @@ void draw_key(const Item& item) {
         const float angle = 2 * math::PI * static_cast<float>(k) / 18;
         const Vec3 at = item.at(0.15F * std::cos(angle), 0.86F + 0.15F * std::sin(angle));
         item.context.draw_ball(item.colour, BallFinish::Solid, at.x, at.y, at.z, radius);
-        item.context.capsule_shadows.push_back({at, radius, at, radius});
+        item.context.capsule_shadows.push_back({at, radius, at, radius, item.context.ground_height});
     }
     item.stroke(item.dark, item.at(0, 0.25F), item.at(0.16F, 0.25F), 0.04F);
     item.stroke(item.dark, item.at(0, 0.38F), item.at(0.12F, 0.38F), 0.04F);

@@ -60,12 +60,12 @@ void draw_rank(const ActorView& view) {
     }
 }
 
-// A pointed row of balls whose colours change with the height.
+// A pointed row of balls whose colours change along the way, from 0 at its foot to 1.
 template <class ColourAt>
 void draw_spike(const ActorView& view, Vec3 foot, Vec3 tip, float radius, float tip_radius, float step,
                 ColourAt colour_at) {
-    for_each_ball(foot, tip, radius, tip_radius, step, [&](Vec3 at, float ball_radius) {
-        view.context.draw_ball(colour_at(at.z), BallFinish::Solid, at.x, at.y, at.z, ball_radius);
+    for_each_ball(foot, tip, radius, tip_radius, step, [&](Vec3 at, float ball_radius, float t) {
+        view.context.draw_ball(colour_at(t), BallFinish::Solid, at.x, at.y, at.z, ball_radius);
     });
 }
 
@@ -79,15 +79,15 @@ void draw_chill(const ActorView& view) {
         const float reach = 0.72F * s;
         draw_spike(view, {view.x + reach * out.x, view.y + reach * out.y, view.base + 0.05F},
                    {view.x + (reach + 0.12F) * out.x, view.y + (reach + 0.12F) * out.y, view.base + 1.35F * s}, 0.12F,
-                   0.03F, 0.0135F, [](float height) {
-                       return height > 0.55F ? colour::rgb(220, 250, 255) : colour::rgb(96, 212, 252);
+                   0.03F, 0.0135F, [](float t) {
+                       return t > 0.55F ? colour::rgb(220, 250, 255) : colour::rgb(96, 212, 252);
                    });
     }
 }
 
-uint32_t flame_colour(float height) {
-    if (height < 0.35F) return colour::rgb(255, 246, 178);
-    return height < 0.72F ? colour::rgb(255, 152, 42) : colour::rgb(234, 68, 34);
+uint32_t flame_colour(float t) {
+    if (t < 0.35F) return colour::rgb(255, 246, 178);
+    return t < 0.72F ? colour::rgb(255, 152, 42) : colour::rgb(234, 68, 34);
 }
 
 void draw_burn(const ActorView& view) {

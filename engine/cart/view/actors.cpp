@@ -2,6 +2,7 @@
 // body by look, its shadow.
 #include "engine/cart/view/actors.h"
 
+#include "engine/cart/stage/stage.h"
 #include "engine/kit/creatures.h"
 #include "engine/kit/hangings.h"
 #include "engine/render/ball_chain.h"
@@ -64,8 +65,9 @@ void draw_ball(const ActorView& view, uint32_t colour, BallFinish finish, Vec3 a
     view.context.draw_ball(colour, finish, at.x, at.y, at.z, radius);
 }
 
+// `height` is the world's.
 void drop_shadow(const ActorView& view, float height, float radius, float softness) {
-    view.context.cast_shadow_blob(1, view.x, view.y, height, radius, softness);
+    view.context.cast_shadow_blob(1, view.x, view.y, view.context.above_ground(height), radius, softness);
 }
 
 void draw_orb(const ActorView& view) {
@@ -217,7 +219,7 @@ void draw_animal(const ActorView& view) {
 
 void draw_item(const ActorView& view) {
     cart_render::draw_actor_item(view);
-    drop_shadow(view, 0.1F, 0.6F * view.scale, 0.5F);
+    view.context.cast_shadow_blob(1, view.x, view.y, 0.1F, 0.6F * view.scale, 0.5F);
 }
 
 // By EntityLook.
@@ -260,6 +262,8 @@ void draw_actor(const CartGame& game, RenderContext& context, const Actor& actor
                       .x = actor.x,
                       .y = actor.z,
                       .base = actor.y + actor.hop_height};
+    const bool flies = entity.role == EntityRole::ball;
+    const GroundScope ground(context, flies ? cart::ground_height(game, actor.x, actor.z) : actor.y);
     const bool arriving = actor.appear_timer > 0;
     if (arriving && game.record.wave_mode == WaveMode::none) return draw_arrival_portal(view);
     if (arriving) approach_landing(view);

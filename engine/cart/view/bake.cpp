@@ -1,6 +1,5 @@
 // What stands still in a cart's world, made into pictures once: a scene when the cart has one, else the world of its
 // engine.
-#include "engine/base/text.h"
 #include "engine/cart/core/core_cart.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/stage/stage.h"
@@ -46,11 +45,9 @@ void drop_world(CartGame& game) {
 
 // --- Scenes ---
 
-bool has_script(const CartRecord& record) { return !text::trim(record.script).empty(); }
-
 Result<std::unique_ptr<CompiledScene>> make_scene(CartGame& game, RenderContext& context) {
     auto scene = std::make_unique<CompiledScene>(TRY(scene::compile_scene(*game.record.scene)));
-    if (!has_script(game.record)) {
+    if (!game.record.custom) {
         TRY(scene::bake(*scene, context, true));
         return scene;
     }
@@ -67,7 +64,7 @@ bool bake_scene(CartGame& game, RenderContext& context) {
         game.scene = std::move(*scene);
         return true;
     }
-    if (has_script(game.record)) {
+    if (game.record.custom) {
         if (!game.custom_error) game.set_script_error(scene.error());
         return true;
     }

@@ -31,12 +31,12 @@ struct Flight {
     void shadow(float height, float radius, float softness) const {
         context.cast_shadow_blob(1, at.x, at.y, height, radius, softness);
     }
-    // A shaft, thicker at its tail.
+    // A shaft, thicker at its tail; its colours change along the way, from 0 at the tail to 1.
     template <class ColourAt>
     void shaft(float tail, float head, float tail_radius, float head_radius, float step, ColourAt colour_at) const {
         for_each_ball(point(tail, 1.42F), point(head, 1.42F), tail_radius, head_radius, step,
-                      [&](Vec3 p, float radius) {
-                          context.draw_ball(colour_at(p.z), BallFinish::Solid, p.x, p.y, p.z, radius);
+                      [&](Vec3 p, float radius, float t) {
+                          context.draw_ball(colour_at(t), BallFinish::Solid, p.x, p.y, p.z, radius);
                       });
     }
 };
@@ -49,9 +49,9 @@ void draw_hostile(const Flight& flight) {
 }
 
 void draw_plain(const Flight& flight) {
-    flight.shaft(-0.72F, 0.38F, 0.08F, 0.05F, 0.0225F, [](float height) {
-        if (height < 0.22F) return colour::rgb(224, 92, 68);
-        return height > 0.72F ? colour::rgb(255, 246, 186) : colour::rgb(218, 212, 198);
+    flight.shaft(-0.72F, 0.38F, 0.08F, 0.05F, 0.0225F, [](float t) {
+        if (t < 0.22F) return colour::rgb(224, 92, 68);
+        return t > 0.72F ? colour::rgb(255, 246, 186) : colour::rgb(218, 212, 198);
     });
     flight.spark(colour::pixel(255, 226, 118), flight.point(-1.05F, 1.42F));
     flight.spark(colour::pixel(224, 164, 72), flight.point(-1.38F, 1.42F));
@@ -81,8 +81,8 @@ void draw_keg(const Flight& flight) {
 }
 
 void draw_arrow(const Flight& flight) {
-    flight.shaft(-0.65F, 0.35F, 0.11F, 0.04F, 0.018F, [](float height) {
-        return height > 0.6F ? colour::rgb(255, 248, 255) : colour::rgb(255, 146, 222);
+    flight.shaft(-0.65F, 0.35F, 0.11F, 0.04F, 0.018F, [](float t) {
+        return t > 0.6F ? colour::rgb(255, 248, 255) : colour::rgb(255, 146, 222);
     });
     flight.spark(colour::pixel(232, 134, 242), flight.point(-0.95F, 1.42F));
 }
@@ -99,6 +99,7 @@ void draw_orbs(const CartGame& game, RenderContext& context) {
     const uint32_t count = run ? game.survivor_run.card_stacks[SHIELD] : game.wave_state.orbit_blades;
     const bool storm = run && has_synergy(game.survivor_run, Synergy::StormBlades);
     const float reach = storm ? 2.6F : 2.05F;
+    const GroundScope ground(context, game.player_y);
     for (uint32_t i = 0; i < count; ++i) {
         const float angle = game.wave_state.orbit_angle + TURN * static_cast<float>(i) / static_cast<float>(count);
         const float x = game.player_x + reach * std::cos(angle);
@@ -118,6 +119,7 @@ void draw_bolts(const CartGame& game, RenderContext& context) {
                                .at = {bolt.x, bolt.z},
                                .way = velocity * (1 / std::fmax(length(velocity), 0.01F)),
                                .ground = cart::ground_height(game, bolt.x, bolt.z)};
+        const GroundScope ground(context, flight.ground);
         const size_t style = bolt.style < std::size(BOLTS) ? bolt.style : 0;
         (bolt.hostile ? draw_hostile : BOLTS[style])(flight);
     }

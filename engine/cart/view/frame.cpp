@@ -27,8 +27,6 @@
 
 namespace {
 
-constexpr uint32_t WHITE = 0xFFFFFFFF;
-
 // --- Scenes ---
 
 void draw_custom_frame(CartGame& game, RenderContext& context) {
@@ -54,11 +52,7 @@ std::optional<WorldPixel> restore_world(const CartGame& game, RenderContext& con
     const int scroll_y = num::round_to_i32(game.scroll[1]);
     if (game.world_canvas) return context.show_world_window(*game.world_canvas, scroll_x, scroll_y);
     if (game.tile_cache) return game.tile_cache->blit_window(context, scroll_x, scroll_y);
-    context.frame_colour = context.static_colour;
-    context.frame_depth = context.static_depth;
-    context.frame_tags = context.static_tags;
-    context.ink_tag = INK_FROM_PIXEL;
-    context.capsule_shadows.clear();
+    context.show_baked_world();
     return std::nullopt;
 }
 
@@ -66,10 +60,14 @@ void draw_set_pieces(const CartGame& game, RenderContext& context) {
     if (game.record.is_sky_orchard()) sky_orchard::draw_set_piece(context, game.clock);
     if (game.tactics) tactics::draw_board_overlay(game, context);
     if (game.record.mode == CartMode::heist) modes::draw_lantern_lights(game, context);
+}
+
+void draw_figures(const CartGame& game, RenderContext& context) {
     for (uint32_t i = 0; i < game.actors.size(); ++i) {
         if (game.actors[i].alive) cart_render::draw_actor(game, context, game.actors[i], i);
     }
     if (game.record.mode == CartMode::cricket) modes::draw_cricket_match(game, context);
+    cart_render::draw_player(game, context);
 }
 
 void draw_survivor_field(const CartGame& game, RenderContext& context) {
@@ -159,13 +157,14 @@ void shake(const CartGame& game, RenderContext& context) {
 void draw_world_frame(const CartGame& game, RenderContext& context) {
     const std::optional<WorldPixel> window = restore_world(game, context);
     draw_set_pieces(game, context);
-    cart_render::draw_player(game, context);
+    draw_greenery(game, context, window);
+    context.cover_depth = context.frame_depth;
+    draw_figures(game, context);
     if (game.record.wave_mode == WaveMode::survivor) draw_survivor_field(game, context);
     cart_render::draw_orbs(game, context);
     cart_render::draw_bolts(game, context);
     cart_render::draw_moving_props(game, context);
 
-    draw_greenery(game, context, window);
     context.flush_capsule_shadows();
     context.apply_static_shadows();
     context.apply_rim_and_ink();
@@ -189,18 +188,24 @@ void draw_script_overlay(const CartGame& game, Canvas& canvas) {
         if (const auto* rect = std::get_if<UiRect>(&entry)) {
             ui::fill_rect(canvas, rect->x, rect->y, rect->width, rect->height, script_pixel(rect->colour));
         } else if (const auto* text = std::get_if<UiText>(&entry)) {
-            font::draw_text(canvas, text->x, text->y, text->text, script_pixel(text->colour), WHITE);
+            const uint32_t colour = script_pixel(text->colour);
+            font::draw_text(canvas, text->x, text->y, text->text, colour, ui::outline_of(colour));
         }
     }
+}
+
+// A strip across the picture with a line of text.
+void draw_banner(Canvas& canvas, std::string_view line) {
+    constexpr uint32_t TEXT = colour::rgb(186, 237, 255);
+    ui::fill_rect_plain(canvas, 12, 125, 336, 24, colour::rgb(52, 30, 36));
+    font::draw_text(canvas, 19, 133, line, TEXT, ui::outline_of(TEXT));
 }
 
 // A custom cart has no end screen of its own.
 void draw_custom_end(const CartGame& game, Canvas& canvas) {
     const bool won = game.phase == CartPhase::Won;
     if (!game.record.custom || (!won && game.phase != CartPhase::Lost)) return;
-    ui::fill_rect_plain(canvas, 12, 125, 336, 24, colour::rgb(52, 30, 36));
-    font::draw_text(canvas, 19, 133, won ? "YOU WIN   A RETRY" : "GAME OVER   A RETRY", colour::rgb(186, 237, 255),
-                    WHITE);
+    draw_banner(canvas, won ? "YOU WIN   A RETRY" : "GAME OVER   A RETRY");
 }
 
 void draw_world(CartGame& game, RenderContext& context) {
@@ -217,9 +222,7 @@ void draw_world(CartGame& game, RenderContext& context) {
 } // namespace
 
 void cart_render::draw_script_error_banner(Canvas& canvas, std::string_view message) {
-    ui::fill_rect_plain(canvas, 12, 125, 336, 24, colour::rgb(52, 30, 36));
-    const std::string line = text::format("Lua: {}", text::first_chars(message, 45));
-    font::draw_text(canvas, 19, 133, line, colour::rgb(186, 237, 255), 0xFFFFFFFF);
+    draw_banner(canvas, text::format("Lua: {}", text::first_chars(message, 45)));
 }
 
 void CartGame::render(RenderContext& context) {

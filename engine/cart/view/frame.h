@@ -9,6 +9,9 @@ namespace cart_render {
 void draw_orbs(const CartGame& game, RenderContext& context);
 void draw_bolts(const CartGame& game, RenderContext& context);
 
+// Shows at the start who the player is (player.cpp).
+void draw_player_arrow(const CartGame& game, RenderContext& context);
+
 // Flags, wheels, smoke and other props that never stand still (moving_props.cpp).
 void draw_moving_props(const CartGame& game, RenderContext& context);
 

@@ -71,7 +71,7 @@ void open_window_to_player(const CartGame& game, RenderContext& context) {
     for (int y = window.y - Window::RADIUS; y <= window.y + Window::RADIUS; ++y) {
         for (int x = window.x - Window::RADIUS; x <= window.x + Window::RADIUS; ++x) {
             if (!window.is_hidden(context, x, y) || !window.is_open(x, y)) continue;
-            context.frame_depth.at(x, y) = window.depth - 0.8F;
+            context.frame_depth.at(x, y) = context.cover_depth.at(x, y) = window.depth - 0.8F;
             context.frame_colour.at(x, y) = veiled(context.frame_colour.at(x, y));
         }
     }
@@ -185,6 +185,7 @@ FigurePose walking_pose(const CartGame& game, bool carrying) {
 void draw_walker(const CartGame& game, RenderContext& context) {
     const bool carrying = game.courier_state.parcel_kind != NO_PARCEL;
     const float facing = game.player_walk.heading;
+    const GroundScope ground(context, game.player_y);
     FigurePose pose = walking_pose(game, carrying);
     pose.values[FigurePose::BASE_Z] = game.player_y;
     const FigureJoints joints = draw_courier(game, context, pose, game.player_x, game.player_z, facing);

@@ -159,12 +159,7 @@ void paint_world(const CartRecord& record, RenderContext& context) {
     context.baked_shadow_mask = context.shadow_mask;
     context.apply_ground_shadows();
     kit::apply_light_preset(static_cast<uint8_t>(record.weather), context);
-    context.uninked_colour = context.frame_colour;
-    context.static_tags = context.frame_tags;
-    if (RENDER_SETTINGS.ink_pct != 0) context.apply_ink_outlines(0);
-    context.clean_colour = context.frame_colour;
-    context.static_colour = context.frame_colour;
-    context.static_depth = context.frame_depth;
+    context.keep_baked_world();
 }
 
 } // namespace

@@ -85,6 +85,10 @@ void cart_render::draw_overlays(const CartGame& game, RenderContext& context) {
                                      colour::rgb(255, 224, 96));
     }
     draw_actor_marks(game, context);
+    draw_player_arrow(game, context);
+    if (game.record.wave_mode == WaveMode::survivor && game.phase == CartPhase::Camp) {
+        roguelike::draw_camp_arrow(game, context);
+    }
     draw_particles(game, context);
     draw_popups(game, context);
 }

@@ -31,12 +31,17 @@ struct Motion {
 
 float swing_progress(const CartGame& game) { return (1 - std::fmin(1.0F, game.swing_timer / 0.28F)) * 0.56F + 0.26F; }
 
+// With the blade held ready.
+Motion stance(const CartGame& game) {
+    return {PoseKind::Swing, std::fabs(std::sin(3.2F * game.clock)) * 0.09F + 0.04F};
+}
+
 Motion player_motion(const CartGame& game) {
     const float walk = game.player_walk.phase / TURN;
     const float blend = game.player_walk.blend;
     if (game.record.player.action == PlayerAction::swing) {
-        const float ready = std::fabs(std::sin(3.2F * game.clock)) * 0.09F + 0.04F;
-        return {PoseKind::Swing, game.swing_timer > 0 ? swing_progress(game) : ready};
+        if (game.swing_timer > 0) return {PoseKind::Swing, swing_progress(game)};
+        if (!(blend > 0.12F)) return stance(game);
     }
     if (game.dash_timer > 0) return {PoseKind::Roll, (1 - std::fmin(1.0F, game.dash_timer / 0.22F)) * 0.85F};
     if (game.jump_height > 0.04F) return {PoseKind::Jump, game.jump_speed > 0 ? 0.38F : 0.56F};
@@ -46,9 +51,22 @@ Motion player_motion(const CartGame& game) {
     return {PoseKind::Idle, 0.55F * game.clock};
 }
 
+void take_arms(FigurePose& pose, const FigurePose& from) {
+    using enum FigurePose::Channel;
+    for (const size_t channel : {ARM_SWING_R, ARM_SWING_L, ARM_RAISE_R, ARM_RAISE_L, ELBOW_R, ELBOW_L, FOREARM_IN_R,
+                                 FOREARM_IN_L}) {
+        pose.values[channel] = from.values[channel];
+    }
+}
+
 FigurePose player_pose(const CartGame& game, float scale) {
     const Motion motion = player_motion(game);
     FigurePose pose = figure::compute_pose(motion.kind, motion.t, scale);
+    const bool armed = game.record.player.action == PlayerAction::swing;
+    if (armed && motion.kind != PoseKind::Swing) {
+        const auto [kind, t] = stance(game);
+        take_arms(pose, figure::compute_pose(kind, t, scale));
+    }
     pose.values[FigurePose::BASE_Z] = game.player_y + game.jump_height;
     const bool lurks = motion.kind == PoseKind::Sneak && !(game.player_walk.blend > 0.1F);
     if (lurks) pose.values[FigurePose::HEAD_YAW] = 0.35F * std::sin(1.4F * game.clock); // looks around
@@ -93,9 +111,11 @@ void draw_blade(const CartGame& game, RenderContext& context, const FigureJoints
     cart_render::draw_weapon_blade(context, guard, hands + way * (1.28F * s), 0.105F * s, 0.115F * s);
 }
 
+float player_scale(const CartGame& game) { return num::clamp(game.record.player.scale * 1.03F, 0.94F, 1.24F); }
+
 void draw_player_figure(const CartGame& game, RenderContext& context) {
     const CartPlayer& player = game.record.player;
-    const float s = num::clamp(player.scale * 1.03F, 0.94F, 1.24F);
+    const float s = player_scale(game);
     const float x = game.player_x, y = game.player_z;
     const FigurePose pose = player_pose(game, s);
     const FigureColours colours = player_colours(game);
@@ -106,22 +126,25 @@ void draw_player_figure(const CartGame& game, RenderContext& context) {
         figure::draw_figure(context, pose, colours, player.outfit, x, y, game.player_walk.heading, game.clock);
     context.unbind_skin();
     if (player.action == PlayerAction::swing) draw_blade(game, context, joints, s);
-    if (game.phase == CartPhase::Play && game.clock < ARROW_SECONDS) {
-        const Vec3 head = joints[joint::HEAD];
-        const Projected at = context.project(head.x, head.y, 1.4F + 2.4F * s);
-        context.draw_arrow_marker(at.x, at.y, game.clock);
-    }
 }
 
 } // namespace
 
 void cart_render::draw_player(const CartGame& game, RenderContext& context) {
     if (!has_player(game) || blinks_out(game)) return;
-    if (game.record.mode == CartMode::boat) {
-        modes::draw_gondola(game, context);
-    } else if (game.record.wave_mode == WaveMode::survivor) {
+    if (game.record.mode == CartMode::boat) return modes::draw_gondola(game, context);
+    const GroundScope ground(context, game.player_y);
+    if (game.record.wave_mode == WaveMode::survivor) {
         roguelike::draw_hero(game, context);
     } else {
         draw_player_figure(game, context);
     }
+}
+
+void cart_render::draw_player_arrow(const CartGame& game, RenderContext& context) {
+    const bool stands_out = game.record.mode == CartMode::boat || game.record.wave_mode == WaveMode::survivor;
+    if (stands_out || !has_player(game) || game.phase != CartPhase::Play || !(game.play_time < ARROW_SECONDS)) return;
+    const float height = game.player_y + game.jump_height + 1.4F + 2.4F * player_scale(game);
+    const Projected at = context.project(game.player_x, game.player_z, height);
+    context.draw_arrow_marker(at.x, at.y, game.clock);
 }

@@ -194,6 +194,7 @@ void draw_sail(RenderContext& context, Vec3 hub, float angle) {
 void draw_windmill(RenderContext& context, float time) {
     constexpr Vec3 HUB = {2.18266F, -14.517341F, 9.57F};
     if (!box_on_screen(context, {-3.5F, 5, -20.2F, -11.7F}, 6.15F, 13.65F, 16)) return;
+    const GroundScope ground(context, ground_height(HUB.x, HUB.y));
     for (int k = 0; k < 4; ++k) draw_sail(context, HUB, 0.55F * time + 0.42F + static_cast<float>(k) * math::PI / 2);
     context.draw_ball(colour::rgb(138, 76, 46), BallFinish::Matte, HUB.x, HUB.y, HUB.z, 0.3F);
 }

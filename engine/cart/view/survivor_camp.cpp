@@ -12,6 +12,7 @@
 
 #include <array>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -42,18 +43,18 @@ void draw_fireplace(RenderContext& context, Vec3 fire, float time) {
                     fire + Vec3{0.56F, -0.48F, 0.28F}, 0.14F, 0.11F);
 }
 
-// The colours go by the height of a ball in the world.
-uint32_t flame_colour(float height) {
-    if (height < 0.35F) return colour::rgb(255, 248, 196);
-    if (height < 0.7F) return colour::rgb(255, 174, 52);
+// From its foot (0) to its tip (1).
+uint32_t flame_colour(float t) {
+    if (t < 0.35F) return colour::rgb(255, 248, 196);
+    if (t < 0.7F) return colour::rgb(255, 174, 52);
     return colour::rgb(238, 76, 34);
 }
 
 void draw_flames(RenderContext& context, Vec3 fire, float time, float flicker) {
     const float height = 1.68F * flicker;
     const Vec3 top = {0.12F * std::sin(7 * time), 0, 0.2F + height};
-    for_each_ball(fire + Vec3{0, 0, 0.2F}, fire + top, 0.44F, 0.09F, [&](Vec3 at, float radius) {
-        context.draw_ball(flame_colour(at.z), BallFinish::Solid, at.x, at.y, at.z, radius);
+    for_each_ball(fire + Vec3{0, 0, 0.2F}, fire + top, 0.44F, 0.09F, [&](Vec3 at, float radius, float t) {
+        context.draw_ball(flame_colour(t), BallFinish::Solid, at.x, at.y, at.z, radius);
     });
     draw_ball_chain(context, colour::rgb(252, 146, 44), BallFinish::Solid, fire + Vec3{-0.24F, 0.14F, 0.2F},
                     fire + Vec3{-0.18F + 0.1F * std::cos(9.5F * time), 0.08F, 0.2F + 0.8F * height}, 0.28F, 0.07F);
@@ -80,6 +81,12 @@ void draw_campfire(RenderContext& context, Vec3 fire, float time) {
 }
 
 // --- The heroes ---
+
+// Whom the cursor is on, while heroes are chosen.
+std::optional<uint32_t> chosen_hero(const RogueRun& run) {
+    if (run.camp_screen != 0) return std::nullopt;
+    return static_cast<uint32_t>(run.camp_cursor % HEROES.size());
+}
 
 struct Camper {
     uint32_t index = 0;
@@ -122,6 +129,7 @@ void draw_hero_figure(RenderContext& context, const Camper& camper, float time) 
 
 void draw_camper(RenderContext& context, const Camper& camper, float time) {
     const Vec3 seat = camper.seat;
+    const GroundScope ground(context, seat.z);
     context.draw_skinned_box(colour::rgb(126, 98, 72), seat.x - 0.42F, seat.y - 0.42F, seat.z, seat.x + 0.42F,
                              seat.y + 0.42F, seat.z + 0.38F);
     if (camper.selected) {
@@ -130,9 +138,6 @@ void draw_camper(RenderContext& context, const Camper& camper, float time) {
         });
     }
     draw_hero_figure(context, camper, time);
-    if (!camper.selected) return;
-    const Projected above = context.project(seat.x, seat.y, seat.z + 2.85F * camper.hero.size);
-    context.draw_arrow_marker(above.x, above.y, time);
 }
 
 // --- The lanterns ---
@@ -141,8 +146,8 @@ void draw_lantern_flame(RenderContext& context, Vec3 foot, uint32_t index, float
     const auto place = static_cast<float>(index);
     const Vec3 top = {0.05F * std::sin(6 * time + place), 0,
                       0.28F + 0.52F + 0.08F * std::sin(8.5F * time + 2.1F * place)};
-    for_each_ball(foot + Vec3{0, 0, 0.28F}, foot + top, 0.15F, 0.05F, [&](Vec3 at, float radius) {
-        const uint32_t colour = at.z < 0.45F ? colour::rgb(224, 250, 255) : colour::rgb(64, 198, 255);
+    for_each_ball(foot + Vec3{0, 0, 0.28F}, foot + top, 0.15F, 0.05F, [&](Vec3 at, float radius, float t) {
+        const uint32_t colour = t < 0.45F ? colour::rgb(224, 250, 255) : colour::rgb(64, 198, 255);
         context.draw_ball(colour, BallFinish::Solid, at.x, at.y, at.z, radius);
     });
     plot_ring(context, foot, 10, 2.2F * time, 0.52F, 0.07F, [](int) { return colour::pixel(84, 214, 255); });
@@ -153,6 +158,7 @@ void draw_lantern(RenderContext& context, Vec3 foot, uint32_t index, bool lit, f
         context.draw_skinned_box(colour, foot.x - half, foot.y - half, foot.z + from, foot.x + half, foot.y + half,
                                  foot.z + to);
     };
+    const GroundScope ground(context, foot.z);
     box(colour::rgb(78, 76, 88), 0.2F, 0, 0.24F);
     box(lit ? colour::rgb(72, 168, 224) : colour::rgb(46, 48, 62), 0.16F, 0.24F, 0.72F);
     box(colour::rgb(66, 64, 78), 0.22F, 0.72F, 0.84F);
@@ -162,18 +168,25 @@ void draw_lantern(RenderContext& context, Vec3 foot, uint32_t index, bool lit, f
 
 } // namespace
 
+void roguelike::draw_camp_arrow(const CartGame& game, RenderContext& context) {
+    const std::optional<uint32_t> hero = chosen_hero(game.survivor_run);
+    if (!hero) return;
+    const Vec3 seat = on_ground(game, roguelike::camp_seat(game, *hero));
+    const Projected above = context.project(seat.x, seat.y, seat.z + 2.85F * HEROES[*hero].size);
+    context.draw_arrow_marker(above.x, above.y, game.clock);
+}
+
 void roguelike::draw_camp_scene(const CartGame& game, RenderContext& context) {
     const RogueRun& run = game.survivor_run;
     const Vec2 fire = roguelike::camp_spot(game);
     draw_campfire(context, on_ground(game, fire), game.clock);
 
-    const bool choosing_hero = run.camp_screen == 0;
     for (uint32_t i = 0; i < HEROES.size(); ++i) {
         const Vec3 seat = on_ground(game, roguelike::camp_seat(game, i));
         const Camper camper = {i, HEROES[i], seat, std::atan2(fire.y - seat.y, fire.x - seat.x),
-                               choosing_hero && run.camp_cursor % HEROES.size() == i, (run.meta.heroes >> i & 1) != 0};
+                               chosen_hero(run) == i, (run.meta.heroes >> i & 1) != 0};
         draw_camper(context, camper, game.clock);
-        draw_lantern(context, on_ground(game, fire + roguelike::toward_hero(i) * 2.08F), i, (run.meta.flames >> i & 1) != 0,
-                     game.clock);
+        const Vec3 lantern = on_ground(game, fire + roguelike::toward_hero(i) * 2.08F);
+        draw_lantern(context, lantern, i, (run.meta.flames >> i & 1) != 0, game.clock);
     }
 }

@@ -38,6 +38,7 @@ void draw_coin(const CartGame& game, RenderContext& context, const CoinPickup& c
         cart::ground_height(game, coin.x, coin.z) + coin.y + 0.1F * std::sin(coin.x + 5 * game.clock);
     context.draw_skinned_box(colour::rgb(252, 214, 62), coin.x - half_width, coin.z - 0.1F, bottom,
                              coin.x + half_width, coin.z + 0.1F, bottom + 0.44F);
+    const GroundScope ground(context, cart::ground_height(game, coin.x, coin.z));
     context.cast_shadow_blob(1, coin.x, coin.z, 0.08F, 0.22F, 0.4F);
 }
 
@@ -65,6 +66,7 @@ void draw_crate(const CartGame& game, RenderContext& context) {
     box(colour::rgb(158, 114, 72), 0.55F, 0.55F, 0, 0.95F);
     box(colour::rgb(buff->colour), 0.58F, 0.14F, 0.04F, 0.98F);
     box(colour::rgb(buff->colour), 0.14F, 0.58F, 0.04F, 0.98F);
+    const GroundScope under(context, ground.z);
     context.cast_shadow_blob(1, ground.x, ground.y, 0.15F, 0.72F, 0.4F);
     const bool landed = run.crate_height <= 0.05F;
     if (landed) draw_claim_ring(context, ground, buff->colour, run.crate_progress);
@@ -157,10 +159,11 @@ void draw_keg(const CartGame& game, RenderContext& context, const Keg& keg) {
     const Vec3 foot = on_ground(game, keg.x, keg.z);
     const uint32_t colour = is_odd_tick(keg.fuse) ? WOOD : FLASH;
     for_each_ball(foot + Vec3{0, 0, 0.08F}, foot + Vec3{0, 0, 0.78F}, 0.34F, 0.3F, 0.135F, [&](Vec3 at, float radius) {
-        const bool banded = std::fabs(at.z - 0.42F) <= 0.08F;
+        const bool banded = std::fabs(at.z - foot.z - 0.42F) <= 0.08F;
         context.draw_ball(banded ? BAND : colour, BallFinish::Matte, at.x, at.y, at.z, radius);
     });
     context.draw_ball(colour::rgb(255, 224, 92), BallFinish::Solid, foot.x, foot.y, foot.z + 0.88F, 0.14F);
+    const GroundScope ground(context, foot.z);
     context.cast_shadow_blob(1, foot.x, foot.y, 0.2F, 0.36F, 0.4F);
 }
 

@@ -56,12 +56,14 @@ void draw_oil_barrel(RenderContext& context, Vec3 foot, float time) {
     });
     context.draw_ball(colour::rgb(255, 212, 74), BallFinish::Gloss, foot.x, foot.y,
                       foot.z + 1.28F + 0.12F * std::sin(9 * time), 0.12F);
-    context.cast_shadow_blob(1, foot.x, foot.y, foot.z + 0.4F, 0.5F, 0.4F);
+    const GroundScope ground(context, foot.z);
+    context.cast_shadow_blob(1, foot.x, foot.y, 0.4F, 0.5F, 0.4F);
 }
 
 // Crates, a barrel or a block of stone.
 void draw_wall(RenderContext& context, Vec3 foot, uint32_t number) {
     const auto& [x, y, z] = foot;
+    const GroundScope ground(context, z);
     switch (number % 3) {
     case 0: return kit::draw_prefab(context, PropKind::crates, {x - 0.3F, y, z}, 1.5F, {}, number + 3);
     case 1: return kit::draw_prefab(context, PropKind::barrel, foot, 1.5F, {}, number + 3);

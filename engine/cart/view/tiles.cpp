@@ -14,7 +14,7 @@ std::array<float, 2> project(int width, int height, const RenderContext& context
 }
 
 void render_bands(WorldCanvas& canvas, RenderContext& context) {
-    canvas.ink_sweeps = 2;
+    canvas.ink_sweeps = sky_orchard::INK_SWEEPS;
     world_canvas::render_tiles(canvas, context, sky_orchard::paint_world, true);
 }
 

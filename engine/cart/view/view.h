@@ -69,4 +69,5 @@ namespace roguelike {
 void draw_hero(const CartGame& game, RenderContext& context);       // view/survivor_hero.cpp
 void draw_pickups(const CartGame& game, RenderContext& context);    // view/survivor_field.cpp
 void draw_camp_scene(const CartGame& game, RenderContext& context); // view/survivor_camp.cpp
+void draw_camp_arrow(const CartGame& game, RenderContext& context); // over the hero whom the player chooses
 } // namespace roguelike

@@ -11,14 +11,6 @@ namespace theme_pellago {
 
 namespace {
 
-void restore_scene(RenderContext& context) {
-    context.frame_colour = context.static_colour;
-    context.frame_depth = context.static_depth;
-    context.frame_tags = context.static_tags;
-    context.capsule_shadows.clear();
-    context.ink_tag = INK_FROM_PIXEL;
-}
-
 // --- On the panoramas ---
 
 void draw_water_glints(Canvas& canvas, float time) {
@@ -140,7 +132,7 @@ constexpr std::array<void (*)(RenderContext&, float), 8> PARTICLES = {
 } // namespace
 
 void redraw_animated(RenderContext& context, SceneStyle style, ThemeParticles particles, float time) {
-    restore_scene(context);
+    context.show_baked_world();
     switch (style) {
     case SceneStyle::PanoramaA: draw_water_glints(context.frame_colour, time); break;
     case SceneStyle::PanoramaB: draw_drifting_petals(context.frame_colour, time); break;

@@ -51,7 +51,7 @@ void draw_plinth(RenderContext& context, const SceneLook& look) {
     context.draw_box(colour::rgb(look.plinth_side), 11.2F, -11.6F, -1.5F, 11.6F, 11.6F, 0, 1.2F);
 }
 
-void draw_scene(RenderContext& context, const SceneLook& look, bool inked) {
+void draw_scene(RenderContext& context, const SceneLook& look) {
     draw_ground(context, look);
     draw_plinth(context, look);
     look.draw_props(context);
@@ -60,19 +60,10 @@ void draw_scene(RenderContext& context, const SceneLook& look, bool inked) {
     context.apply_ground_shadows();
     context.scatter_glints();
     context.draw_glints(0);
-    if (!inked) context.apply_rim_and_ink(); // only the rim; the bake inks
+    if (RENDER_SETTINGS.ink_pct == 0) context.apply_rim_and_ink(); // only the rim; the bake inks
 
     fill_sky_gradient(context, look.sky_top, look.sky_bottom, look.stars, look.disc);
     if (look.finish) look.finish(context);
-}
-
-void bake(RenderContext& context, bool inked) {
-    context.uninked_colour = context.frame_colour;
-    context.static_tags = context.frame_tags;
-    if (inked) context.apply_ink_outlines(0);
-    context.clean_colour = context.frame_colour;
-    context.static_colour = context.frame_colour;
-    context.static_depth = context.frame_depth;
 }
 
 } // namespace
@@ -82,14 +73,13 @@ void render(RenderContext& context, const ThemeDef& theme) {
     context.clear_colour = colour::pixel(theme.palette.bg);
     context.clear();
 
-    const bool inked = RENDER_SETTINGS.ink_pct != 0;
     const auto* const look = std::ranges::find(SCENE_LOOKS, theme.scene_style, &SceneLook::style);
     if (look != SCENE_LOOKS.end()) {
-        draw_scene(context, *look, inked);
+        draw_scene(context, *look);
     } else {
         panorama::draw_panorama(context.frame_colour, static_cast<uint8_t>(theme.scene_style));
     }
-    bake(context, inked);
+    context.keep_baked_world();
 }
 
 } // namespace theme_pellago

@@ -18,6 +18,15 @@ WorldCanvas painted() {
 
 } // namespace
 
+TEST(SkyOrchardTerrain, TakesShadowsAndLeavesTheRimToWhatMoves) {
+    const WorldCanvas canvas = painted();
+    for (size_t i = 0; i < canvas.depth.size(); ++i) {
+        ASSERT_EQ(canvas.receiver_mask[i] != 0, canvas.depth[i] > EMPTY_BELOW) << i;
+    }
+    const ScopedSetting rim(RENDER_SETTINGS.classic_rim, 1);
+    EXPECT_EQ(painted().colour, canvas.colour);
+}
+
 TEST(SkyOrchardTerrain, FollowsTheInkSettingsAsIfPaintedAnew) {
     WorldCanvas canvas = painted();
     const ScopedSetting ink(RENDER_SETTINGS.ink_pct, 30);
