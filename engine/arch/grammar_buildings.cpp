@@ -254,19 +254,12 @@ struct Served {
 
     explicit operator bool() const { return distance <= 3.6F; }
     void offer(Vec2 probe, Vec2 nearest, float place, float center, float size) {
-        const float apart = std::hypot(nearest.x - probe.x, nearest.y - probe.y);
+        const float apart = spatial::distance(nearest, probe);
         if (std::fabs(place - center) > 0.45F * size || !(apart < distance)) return;
         distance = apart;
         along = place;
     }
 };
-
-Vec2 nearest_on_segment(Vec2 point, Vec2 a, Vec2 b) {
-    const Vec2 along = b - a;
-    const float squared = along.x * along.x + along.y * along.y;
-    if (squared < 1e-8F) return a;
-    return a + along * num::clamp(((point.x - a.x) * along.x + (point.y - a.y) * along.y) / squared, 0.0F, 1.0F);
-}
 
 void turn_to_path(const WorldPlan& plan, BuildingMass& mass) {
     const Vec2 south_probe{mass.x, mass.y + mass.d / 2 + 0.7F};
@@ -274,9 +267,9 @@ void turn_to_path(const WorldPlan& plan, BuildingMass& mass) {
     Served south;
     Served east;
     for_each_path_segment(plan, [&](const TownPath&, Vec2 a, Vec2 b) {
-        const Vec2 before = nearest_on_segment(south_probe, a, b);
+        const Vec2 before = spatial::nearest_on_segment(south_probe, a, b);
         south.offer(south_probe, before, before.x, mass.x, mass.w);
-        const Vec2 beside = nearest_on_segment(east_probe, a, b);
+        const Vec2 beside = spatial::nearest_on_segment(east_probe, a, b);
         east.offer(east_probe, beside, beside.y, mass.y, mass.d);
     });
     const bool prefers_east = east && (!south || east.distance < south.distance - 0.4F);

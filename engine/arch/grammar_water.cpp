@@ -9,7 +9,7 @@ namespace arch {
 
 namespace {
 
-float distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
+using spatial::distance;
 
 // Where the water of one waterway is crossed.
 struct Ford {

@@ -290,7 +290,7 @@ bool goal_reached(const WalkGrid& grid, Vec2 goal) {
 
 namespace {
 
-float distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
+using spatial::distance;
 
 std::vector<Vec2> find_goals(std::span<const CartEntity> entities, const std::vector<CartProp>& generated) {
     std::vector<Vec2> goals;

@@ -471,7 +471,7 @@ uint32_t waterway_colour(const GroundRibbon& water, const GroundPoint& p, float 
     return open_water(ramp, {2.4F, 1.5F, 0.9F, 0.4F, 1.3F, cloud}, p);
 }
 
-uint32_t flower_colour(const GroundProp& bed, const GroundPoint& p, uint8_t&) {
+uint32_t flower_colour(const GroundProp& bed, const GroundPoint& p) {
     if (!(std::fabs(p.x - bed.centre.x) < bed.half.x && std::fabs(p.y - bed.centre.y) < bed.half.y)) return 0;
     if (hash2(1.7F * static_cast<float>(p.column), 2.3F * static_cast<float>(p.row)) >= 0.24F) return 0;
     if (p.random < 0.35F) return cached_shade_ramp(colour::rgb(88, 138, 72))[2];
@@ -532,7 +532,7 @@ uint32_t canal_colour(const GroundProp& canal, const GroundPoint& p, bool deep, 
 
 uint32_t prop_colour(const GroundProp& prop, const GroundPoint& p, bool deep, uint8_t& material) {
     switch (prop.shape) {
-    case GroundProp::Shape::flowers: return flower_colour(prop, p, material);
+    case GroundProp::Shape::flowers: return flower_colour(prop, p);
     case GroundProp::Shape::pond: return pond_colour(prop, p, material);
     case GroundProp::Shape::canal: return canal_colour(prop, p, deep, material);
     }

@@ -61,8 +61,8 @@ Result<> write_icons(const PackJob& job) {
     }
     constexpr uint8_t CHARGE = 3; // of the battery: three quarters
     for (size_t i = 0; i < APP_ICON_COUNT; ++i) {
-        const auto& [name, kind] = APP_ICONS[i];
-        const PackImage icon = hero_icon(job.context, kind, CHARGE, 74, 74, job.theme, true);
+        const std::string_view name = APP_ICONS[i].name;
+        const PackImage icon = hero_icon(job.context, app_icon_kind(name), CHARGE, 74, 74, job.theme, true);
         TRY(write_png(job.icons / "app" / text::format("{}.png", name), icon));
     }
     return {};
