@@ -280,45 +280,57 @@ struct Composer {
     Clocks clocks;
     Canvas& out;
 
+    uint16_t threshold(int x, int y) const { return frame.thresholds[math::BAYER[y & 3][x & 3]]; }
+
+    // Without lamps and glints; returns whether there may be any of the latter.
+    bool draw_row(int y) const {
+        const size_t first = static_cast<size_t>(y) * FRAME_WIDTH;
+        const uint8_t* value = &frame.window.value[first];
+        const uint8_t* face = &frame.window.face[first];
+        const uint8_t* shade = &frame.window.shade[first];
+        const uint32_t* background = frame.background ? &(*frame.background)[first] : nullptr;
+        const VoxelInk* inks = frame.inks.data();
+        uint32_t* to = &out[first];
+        const std::array thresholds = {threshold(0, y), threshold(1, y), threshold(2, y), threshold(3, y)};
+        uint8_t glints = 0;
+        for (size_t x = 0; x < FRAME_WIDTH; ++x) {
+            if (value[x] == 0) {
+                to[x] = background != nullptr ? background[x] : frame.row_colours[static_cast<size_t>(y)];
+                continue;
+            }
+            const VoxelInk& ink = inks[value[x] * 6 * SHADES + INK_PLACES[face[x]][shade[x]]];
+            to[x] = thresholds[x & 3] >= ink.mix ? ink.nearest : ink.second;
+            glints |= ink.glints;
+        }
+        return glints != 0;
+    }
+
     // What lamps and glints add to a pixel.
-    Pixel light_at(size_t pixel, int x, int y, bool lit) const {
+    Pixel light_at(size_t pixel, int x, int y) const {
         const uint8_t value = frame.window.value[pixel];
+        const std::array lamps = {frame.light[0][pixel], frame.light[1][pixel], frame.light[2][pixel]};
         Pixel light = glint_at(colours.materials[value], frame.window.face[pixel], x, y, clocks);
-        if (!lit) return light;
+        if ((lamps[0] | lamps[1] | lamps[2]) == 0) return light;
         const RGB base = colours.colors[value];
-        light[0] += frame.light[0][pixel] * base.r >> 8;
-        light[1] += frame.light[1][pixel] * base.g >> 8;
-        light[2] += frame.light[2][pixel] * base.b >> 8;
+        light[0] += lamps[0] * base.r >> 8;
+        light[1] += lamps[1] * base.g >> 8;
+        light[2] += lamps[2] * base.b >> 8;
         return light;
     }
 
-    VoxelInk brighter_ink(size_t pixel, const Pixel& light) const {
-        const uint8_t value = frame.window.value[pixel];
-        const uint8_t shade = frame.window.shade[pixel];
-        const VoxelColour& entry = frame.colours[value * 6U + frame.window.face[pixel] * 2U + (shade >> 7)];
-        Pixel colour = shaded(entry, colours.materials[value], shade & 127);
-        for (size_t channel = 0; channel < 3; ++channel) colour[channel] += light[channel];
-        return ink_of(colour, palette);
-    }
-
-    void draw_row(int y, bool lit) const {
-        std::array<uint16_t, 4> thresholds;
-        for (size_t x = 0; x < thresholds.size(); ++x) thresholds[x] = frame.thresholds[math::BAYER[y & 3][x]];
-        const auto dithered = [&](int x, const VoxelInk& ink) {
-            return thresholds[static_cast<size_t>(x & 3)] >= ink.mix ? ink.nearest : ink.second;
-        };
-        const uint32_t* background = frame.background ? &frame.background->at(0, y) : nullptr;
+    void light_row(int y) const {
         size_t pixel = static_cast<size_t>(y) * FRAME_WIDTH;
         for (int x = 0; x < FRAME_WIDTH; ++x, ++pixel) {
             const uint8_t value = frame.window.value[pixel];
-            if (value == 0) {
-                out[pixel] = background != nullptr ? background[x] : frame.row_colours[static_cast<size_t>(y)];
-                continue;
-            }
-            const size_t place = INK_PLACES[frame.window.face[pixel]][frame.window.shade[pixel]];
-            const VoxelInk& ink = frame.inks[value * 6 * SHADES + place];
-            const Pixel light = lit || ink.glints ? light_at(pixel, x, y, lit) : Pixel{};
-            out[pixel] = dithered(x, light == Pixel{} ? ink : brighter_ink(pixel, light));
+            if (value == 0) continue;
+            const Pixel light = light_at(pixel, x, y);
+            if ((light[0] | light[1] | light[2]) == 0) continue;
+            const uint8_t shade = frame.window.shade[pixel];
+            const VoxelColour& entry = frame.colours[value * 6U + frame.window.face[pixel] * 2U + (shade >> 7)];
+            Pixel colour = shaded(entry, colours.materials[value], shade & 127);
+            for (size_t channel = 0; channel < 3; ++channel) colour[channel] += light[channel];
+            const VoxelInk ink = ink_of(colour, palette);
+            out[pixel] = threshold(x, y) >= ink.mix ? ink.nearest : ink.second;
         }
     }
 };
@@ -330,7 +342,10 @@ void compose(const VoxelFrame& frame, const VoxelPalette& colours, const CorePal
     const Composer composer{frame, colours, palette, clocks, out};
     const std::array<bool, FRAME_HEIGHT> lit = lit_rows(frame);
     const auto draw_rows = [&](int first) {
-        for (int y = first; y < FRAME_HEIGHT; y += 2) composer.draw_row(y, lit[static_cast<size_t>(y)]);
+        for (int y = first; y < FRAME_HEIGHT; y += 2) {
+            const bool glints = composer.draw_row(y);
+            if (glints || lit[static_cast<size_t>(y)]) composer.light_row(y);
+        }
     };
     pixel_core::share_work([&] { draw_rows(0); }, [&] { draw_rows(1); });
 }
