@@ -1,5 +1,6 @@
 #include "engine/voxel_engine/bake.h"
 
+#include "engine/base/core_worker.h"
 #include "engine/base/result.h"
 
 #include <algorithm>
@@ -72,7 +73,9 @@ struct Neighbours {
     }
 };
 
-void draw_chunk(VoxelView& view, const VoxelRect& rect, const TurnedGrid& grid, int column, int row, int layer) {
+// Returns how many voxels it has drawn.
+uint32_t draw_chunk(VoxelView& view, const VoxelRect& rect, const TurnedGrid& grid, int column, int row, int layer) {
+    uint32_t drawn = 0;
     const VoxelVolume& volume = grid.volume;
     const size_t cell = grid.cell(column, row, layer);
     const Neighbours neighbours{chunk_at(grid, column, row, layer + 1), chunk_at(grid, column + 1, row, layer),
@@ -85,9 +88,36 @@ void draw_chunk(VoxelView& view, const VoxelRect& rect, const TurnedGrid& grid, 
         const int sy = view.origin_y + ((x + z) >> 1) - y;
         if (sx >= rect.x1 || sy >= rect.y1 || sx + 2 <= rect.x0 || sy + 2 <= rect.y0) continue;
         if (neighbours.hide(voxel)) continue;
-        ++view.drawn;
+        ++drawn;
         voxel::splat(*view.cache, rect, voxel, sx, sy, x + y + z + 1, grid.sunlit(x, y, z));
     }
+    return drawn;
+}
+
+struct CellRange {
+    uint32_t from;
+    uint32_t to;
+    uint32_t most = UINT32_MAX; // chunks to turn
+};
+
+// Turns the wanted chunks of some grid cells, by id, and returns the cell that comes next.
+uint32_t turn_cells(VoxelVolume& volume, int rotation, CellRange cells, auto wanted) {
+    const TurnedGrid grid{volume, rotation};
+    const auto columns = static_cast<uint32_t>(grid.columns);
+    const auto rows = static_cast<uint32_t>(grid.rows);
+    uint32_t turned = 0;
+    uint32_t next = cells.from;
+    for (; next < cells.to && turned < cells.most; ++next) {
+        const auto column = static_cast<int>(next % columns);
+        const auto row = static_cast<int>(next / columns % rows);
+        const auto layer = static_cast<int>(next / columns / rows);
+        const size_t cell = grid.cell(column, row, layer);
+        const uint16_t id = volume.chunk_ids[cell];
+        if (id == 0 || !wanted(id) || grid.hidden(column, row, layer)) continue;
+        const int turns = (rotation + volume.rotations[cell]) & 3;
+        turned += voxel_engine::ensure_rotation(volume.chunks.at(id - 1U), volume.cells[id - 1U], turns);
+    }
+    return next;
 }
 
 void clear_region(VoxelViewCache& cache, const VoxelRect& rect) {
@@ -100,12 +130,12 @@ void clear_region(VoxelViewCache& cache, const VoxelRect& rect) {
 
 } // namespace
 
-void VoxelWorld::bake_region(VoxelView& view, VoxelRect rect) {
+uint32_t VoxelWorld::bake_region(VoxelView& view, VoxelRect rect) {
     VoxelViewCache& cache = *view.cache;
     rect = {std::max(rect.x0, 0), std::max(rect.y0, 0), std::min(rect.x1, static_cast<int>(cache.width)),
             std::min(rect.y1, static_cast<int>(cache.height))};
     clear_region(cache, rect);
-    view.drawn = 0;
+    uint32_t drawn = 0;
     const TurnedGrid grid{volume, view.rotation};
     for (int layer = 0; layer < volume.chunks_y; ++layer) {
         for (int row = 0; row < grid.rows; ++row) {
@@ -114,10 +144,11 @@ void VoxelWorld::bake_region(VoxelView& view, VoxelRect rect) {
                 const int left = view.origin_x + 16 * (column - row) - 15;
                 const int top = view.origin_y + 8 * (column + row) - 16 * layer - 15;
                 if (left >= rect.x1 || left + 32 <= rect.x0 || top >= rect.y1 || top + 32 <= rect.y0) continue;
-                if (!grid.hidden(column, row, layer)) draw_chunk(view, rect, grid, column, row, layer);
+                if (!grid.hidden(column, row, layer)) drawn += draw_chunk(view, rect, grid, column, row, layer);
             }
         }
     }
+    return drawn;
 }
 
 void VoxelWorld::create_view(int rotation) {
@@ -132,22 +163,7 @@ void VoxelWorld::create_view(int rotation) {
 }
 
 uint32_t VoxelWorld::turn_chunks(int rotation, uint32_t from, uint32_t to, uint32_t most) {
-    const TurnedGrid grid{volume, rotation};
-    const auto columns = static_cast<uint32_t>(grid.columns);
-    const auto rows = static_cast<uint32_t>(grid.rows);
-    uint32_t turned = 0;
-    uint32_t next = from;
-    for (; next < to && turned < most; ++next) {
-        const auto column = static_cast<int>(next % columns);
-        const auto row = static_cast<int>(next / columns % rows);
-        const auto layer = static_cast<int>(next / columns / rows);
-        const size_t cell = grid.cell(column, row, layer);
-        const uint16_t id = volume.chunk_ids[cell];
-        if (id == 0 || grid.hidden(column, row, layer)) continue;
-        const int turns = (rotation + volume.rotations[cell]) & 3;
-        turned += voxel_engine::ensure_rotation(volume.chunks.at(id - 1U), volume.cells[id - 1U], turns);
-    }
-    return next;
+    return turn_cells(volume, rotation, {from, to, most}, [](uint16_t) { return true; });
 }
 
 void VoxelWorld::bake_step() {
@@ -169,16 +185,23 @@ void VoxelWorld::bake_step() {
         if (!view.cache) create_view(next);
         const uint32_t end = std::min(view.cache->height, row_cursor + ROWS_PER_STEP);
         const auto width = static_cast<int>(view.cache->width);
-        bake_region(view, {0, static_cast<int>(row_cursor), width, static_cast<int>(end)});
+        view.drawn = bake_region(view, {0, static_cast<int>(row_cursor), width, static_cast<int>(end)});
         row_cursor = end;
     }
 }
 
 void VoxelWorld::bake_view(int rotation) {
-    turn_chunks(rotation, 0, static_cast<uint32_t>(volume.chunk_ids.size()));
+    const CellRange all{0, static_cast<uint32_t>(volume.chunk_ids.size())};
+    pixel_core::share_work([&] { turn_cells(volume, rotation, all, [](uint16_t id) { return id % 2 == 0; }); },
+                           [&] { turn_cells(volume, rotation, all, [](uint16_t id) { return id % 2 == 1; }); });
     create_view(rotation);
     VoxelView& view = views[static_cast<size_t>(rotation)];
-    bake_region(view, {0, 0, static_cast<int>(view.cache->width), static_cast<int>(view.cache->height)});
+    const auto width = static_cast<int>(view.cache->width);
+    const auto height = static_cast<int>(view.cache->height);
+    uint32_t lower = 0;
+    pixel_core::share_work([&] { view.drawn = bake_region(view, {0, 0, width, height / 2}); },
+                           [&] { lower = bake_region(view, {0, height / 2, width, height}); });
+    view.drawn += lower;
     trim_chunk_copies();
 }
 

@@ -44,8 +44,8 @@ struct VoxelWorld {
     void bake_step();
     // Bakes a whole view at once.
     void bake_view(int rotation);
-    // Draws a part of a view anew.
-    void bake_region(VoxelView& view, VoxelRect rect);
+    // Draws a part of a view anew and returns how many voxels that took.
+    uint32_t bake_region(VoxelView& view, VoxelRect rect);
     // The view with its size and origin, still empty.
     void create_view(int rotation);
     // Turns the chunks of some grid cells for a view, `most` of them at most, and returns the cell that comes next. Those

@@ -13,11 +13,14 @@ VoxelVolume::VoxelVolume(int chunks_x, int chunks_y, int chunks_z)
       rotations(chunk_ids.size()), chunks_x(chunks_x), chunks_y(chunks_y), chunks_z(chunks_z) {}
 
 uint16_t VoxelVolume::add_chunk(const ChunkCells& chunk) {
-    VoxelChunk added;
-    added.solid = std::ranges::find(chunk, 0) == chunk.end();
-    voxel_engine::ensure_rotation(added, chunk, 0);
+    const uint16_t id = store_chunk(chunk);
+    voxel_engine::ensure_rotation(chunks.back(), chunk, 0);
+    return id;
+}
+
+uint16_t VoxelVolume::store_chunk(const ChunkCells& chunk) {
     cells.push_back(chunk);
-    chunks.push_back(std::move(added));
+    chunks.emplace_back().solid = std::ranges::find(chunk, 0) == chunk.end();
     return static_cast<uint16_t>(chunks.size());
 }
 
@@ -32,7 +35,8 @@ bool inside(const VoxelBuildGrid& grid, int x, int y, int z) {
 }
 
 size_t chunk_at(const VoxelBuildGrid& grid, int x, int y, int z) {
-    return static_cast<size_t>((y / CHUNK * (grid.depth / CHUNK) + z / CHUNK) * (grid.width / CHUNK) + x / CHUNK);
+    const auto chunk = [](int voxel) { return static_cast<uint32_t>(voxel) / CHUNK; }; // without a sign it is a shift
+    return (chunk(y) * chunk(grid.depth) + chunk(z)) * chunk(grid.width) + chunk(x);
 }
 
 } // namespace

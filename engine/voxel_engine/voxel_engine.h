@@ -83,6 +83,7 @@ struct VoxelVolume {
     VoxelVolume(int chunks_x, int chunks_y, int chunks_z);
     // Returns the new chunk's id.
     uint16_t add_chunk(const ChunkCells& chunk);
+    uint16_t store_chunk(const ChunkCells& chunk); // one that only bakes look at
     const std::vector<VisibleVoxel>& visible(uint16_t id, int rotation) const {
         return chunks.at(id - 1U).visible[static_cast<size_t>(rotation & 3)];
     }

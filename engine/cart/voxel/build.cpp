@@ -2,6 +2,7 @@
 // gives the same world.
 #include "engine/cart/voxel/build.h"
 
+#include "engine/base/core_worker.h"
 #include "engine/cart/voxel/voxel_cart.h"
 #include "engine/render/load_progress.h"
 
@@ -115,7 +116,7 @@ public:
         for (auto entry = first; entry != last; ++entry) {
             if (volume_.cells[entry->second - 1U] == cells) return entry->second;
         }
-        return known_.emplace(hash, volume_.add_chunk(cells))->second;
+        return known_.emplace(hash, volume_.store_chunk(cells))->second;
     }
 
 private:
@@ -133,7 +134,8 @@ Silhouette silhouette_of(const VoxelVolume& volume, int x, int z) {
     constexpr int THIN = 2;
     Silhouette found;
     const auto look_below = [&] {
-        found.eaves = found.eaves || found.top != 0;
+        if (found.top == 0) return;
+        found.eaves = true;
         found.top = 0;
     };
     for (int layer = volume.chunks_y - 1; layer >= 0; --layer) {
@@ -162,19 +164,21 @@ void cast_shadows(VoxelVolume& volume) {
     constexpr float SLOPE = 0.55F;
     const int width = volume.chunks_x * CHUNK;
     const int depth = volume.chunks_z * CHUNK;
-    volume.heights.clear();
-    volume.heights.reserve(static_cast<size_t>(width * depth));
-    std::vector<bool> eaves;
-    eaves.reserve(volume.heights.capacity());
-    for (int z = 0; z < depth; ++z) {
-        float shadow = 0;
-        for (int x = 0; x < width; ++x) {
-            const Silhouette column = silhouette_of(volume, x, z);
-            volume.heights.push_back(num::to<uint16_t>(shadow));
-            eaves.push_back(column.eaves);
-            shadow = std::fmax(static_cast<float>(column.top), shadow) - SLOPE;
+    volume.heights.resize(static_cast<size_t>(width * depth));
+    std::vector<uint8_t> eaves(volume.heights.size());
+    const auto cast_rows = [&](int from, int to) {
+        auto i = static_cast<size_t>(from * width);
+        for (int z = from; z < to; ++z) {
+            float shadow = 0;
+            for (int x = 0; x < width; ++x, ++i) {
+                const Silhouette column = silhouette_of(volume, x, z);
+                volume.heights[i] = num::to<uint16_t>(shadow);
+                eaves[i] = column.eaves;
+                shadow = std::fmax(static_cast<float>(column.top), shadow) - SLOPE;
+            }
         }
-    }
+    };
+    pixel_core::share_work([&] { cast_rows(0, depth / 2); }, [&] { cast_rows(depth / 2, depth); });
     const auto row = static_cast<size_t>(width);
     for (size_t i = row; i + row < eaves.size(); ++i) {
         if (!eaves[i]) continue;

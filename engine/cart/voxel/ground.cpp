@@ -1,5 +1,6 @@
 // The ground of a voxel world: the cart's own terrain in the arena, wooded hills around it.
 #include "engine/arch/spatial.h"
+#include "engine/base/core_worker.h"
 #include "engine/cart/voxel/build.h"
 
 #include <algorithm>
@@ -108,21 +109,17 @@ int terrain_voxels(const VoxelBuild& build, int x, int z, Vec2 at, float height)
     return is_on_ramp(build.record.terrain, at) ? voxels / 4 * 4 : voxels; // ramps are stairs
 }
 
-void shape_columns(VoxelBuild& build) {
+void shape_column(VoxelBuild& build, int x, int z) {
     const CartTerrain& terrain = build.record.terrain;
     const int highest = build.grid.height - 3;
-    for (int z = 0; z < build.grid.depth; ++z) {
-        for (int x = 0; x < build.grid.width; ++x) {
-            VoxelColumn& column = build.column(x, z);
-            column.height = std::min(WATER_BED, highest);
-            if (column.water) continue;
-            const Vec2 at = ground_point(build, x, z);
-            const float height = cart::terrain_height(terrain, at.x, at.y);
-            const int relief = num::to_i32(1.4F * column_noise(x, z, 0.08F, 0xD8163841));
-            column.height = std::min(terrain_voxels(build, x, z, at, height) + relief + FLAT, highest);
-            column.snow = is_snowy(terrain, at, height);
-        }
-    }
+    VoxelColumn& column = build.column(x, z);
+    column.height = std::min(WATER_BED, highest);
+    if (column.water) return;
+    const Vec2 at = ground_point(build, x, z);
+    const float height = cart::terrain_height(terrain, at.x, at.y);
+    const int relief = num::to_i32(1.4F * column_noise(x, z, 0.08F, 0xD8163841));
+    column.height = std::min(terrain_voxels(build, x, z, at, height) + relief + FLAT, highest);
+    column.snow = is_snowy(terrain, at, height);
 }
 
 // --- What they are made of ---
@@ -212,10 +209,15 @@ void scatter_trees(VoxelBuild& build) {
     }
 }
 
+// Both cores take part, each in chunks of its own: a visit may write only to its column.
 void visit_all(VoxelBuild& build, void (*visit)(VoxelBuild&, int, int)) {
-    for (int z = 0; z < build.grid.depth; ++z) {
-        for (int x = 0; x < build.grid.width; ++x) visit(build, x, z);
-    }
+    const auto visit_rows = [&](int from, int to) {
+        for (int z = from; z < to; ++z) {
+            for (int x = 0; x < build.grid.width; ++x) visit(build, x, z);
+        }
+    };
+    const int half = build.grid.depth / 2 / CHUNK * CHUNK;
+    pixel_core::share_work([&] { visit_rows(0, half); }, [&] { visit_rows(half, build.grid.depth); });
 }
 
 } // namespace
@@ -224,7 +226,7 @@ void write_ground(VoxelBuild& build) {
     build.columns.assign(static_cast<size_t>(build.grid.width * build.grid.depth), {});
     mark_water(build);
     mark_paths(build);
-    shape_columns(build);
+    visit_all(build, shape_column);
     visit_all(build, fill_column);
     visit_all(build, cover_column);
     scatter_trees(build);
