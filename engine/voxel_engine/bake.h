@@ -48,8 +48,8 @@ struct VoxelWorld {
     uint32_t bake_region(VoxelView& view, VoxelRect rect);
     // The view with its size and origin, still empty.
     void create_view(int rotation);
-    // Turns the chunks of some grid cells for a view, `most` of them at most, and returns the cell that comes next. Those
-    // that nobody can see stay as they are.
+    // Turns the chunks of some grid cells for a view, `most` of them at most, and returns the cell that comes next.
+    // Those that nobody can see stay as they are.
     uint32_t turn_chunks(int rotation, uint32_t from, uint32_t to, uint32_t most = UINT32_MAX);
     // Releases the lists of visible voxels that only a bake needed.
     void trim_chunk_copies();

@@ -80,8 +80,8 @@ namespace voxel_engine {
 
 namespace {
 
-// Bit x: the row's cell x is filled; mirrored, bit 15 - x. Eight cells at a time: each is folded into its lowest bit, and
-// the product gathers these bits in its highest byte.
+// Bit x: the row's cell x is filled; mirrored, bit 15 - x. Eight cells at a time: each is folded into its lowest bit,
+// and the product gathers these bits in its highest byte.
 uint32_t filled_cells(const uint8_t* row, bool mirrored) {
     const auto eight = [&](int x) {
         uint64_t cells = 0;
@@ -109,8 +109,8 @@ void transpose(FilledRows& rows) {
     }
 }
 
-// The filled cells of a turned chunk inside a border of empty ones, so that each has all its neighbours: bit x + 1 of row
-// z + 1.
+// The filled cells of a turned chunk inside a border of empty ones, so that each has all its neighbours: bit x + 1 of
+// row z + 1.
 using FilledLayers = std::array<std::array<uint32_t, CHUNK + 2>, CHUNK + 1>;
 
 FilledLayers filled_layers(const ChunkCells& cells, int rotation) {

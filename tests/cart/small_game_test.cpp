@@ -1,4 +1,4 @@
-// The same small game on the other engines, played by somebody who sees only the screen: collect, dodge, talk, win, lose.
+// One small game on the other engines, played by somebody who sees only the screen: collect, dodge, talk, win, lose.
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/stack/stack_cart.h"

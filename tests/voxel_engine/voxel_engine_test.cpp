@@ -110,7 +110,8 @@ TEST(VoxelRender, ColoursAPixelByItsMaterialFaceAndLight) {
         view.cache->shade[0] = static_cast<uint8_t>(c.shade);
         VoxelRenderStats stats;
         Canvas picture;
-        voxel::render_frame(stats, frame, volume, view, 0, 0, 0, {}, {&lamp, c.lamp ? 1U : 0U}, style, nullptr, picture);
+        voxel::render_frame(stats, frame, volume, view, 0, 0, 0, {}, {&lamp, c.lamp ? 1U : 0U}, style, nullptr,
+                            picture);
         EXPECT_EQ(picture[0], c.colour) << int{c.value} << ' ' << int{c.face} << ' ' << std::hex << picture[0];
     }
 }

@@ -158,8 +158,8 @@ Silhouette silhouette_of(const VoxelVolume& volume, int x, int z) {
     return found;
 }
 
-// The sun stands low at the small end of x: every column throws a shadow along its row. A wall along a row would stand in
-// its own; it gets the light that falls in under the eaves beside it.
+// The sun stands low at the small end of x: every column throws a shadow along its row. A wall along a row would stand
+// in its own; it gets the light that falls in under the eaves beside it.
 void cast_shadows(VoxelVolume& volume) {
     constexpr float SLOPE = 0.55F;
     const int width = volume.chunks_x * CHUNK;
