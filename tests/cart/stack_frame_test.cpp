@@ -2,6 +2,7 @@
 
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
+#include "engine/ui/font.h"
 
 #include <gtest/gtest.h>
 
@@ -275,10 +276,14 @@ TEST(StackArcade, ShowsPopupsAndTheWordsOfDoors) {
     ArcadeWorld world;
     world.game.record.loop = true;
     world.add_prop(PropKind::doorway, 1);
-    EXPECT_EQ(world.drawn(196, 99), colour::pixel(18, 20, 32));
+    // Both stand in dark boxes.
+    const auto left_edge = [&](std::string_view text, int x, int y) {
+        return world.drawn(x - font::text_width(text) / 2 - 2, y);
+    };
+    EXPECT_EQ(left_edge("ENTER", 196, 102), colour::pixel(18, 20, 32));
     world.game.popups = {{.text = "+10", .x = -5, .height = 1}};
-    EXPECT_EQ(world.drawn(100, 113), colour::pixel(18, 20, 32));
-    EXPECT_EQ(world.drawn(196, 99), GROUND);
+    EXPECT_EQ(left_edge("+10", 100, 116), colour::pixel(18, 20, 32));
+    EXPECT_EQ(left_edge("ENTER", 196, 102), GROUND);
 }
 
 TEST(StackArcade, HousesTakeTurnsAndFlowersAreNoSprites) {
