@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <variant>
+#include <vector>
 
 // Phase and blend of a walk cycle, and the heading it turns toward.
 struct WalkAnim {
@@ -24,6 +25,8 @@ struct Actor {
     float z = 0;
     float y = 0; // of its feet
     float hop_height = 0;
+    float led_x = 0; // how far a script has moved it since its last step
+    float led_z = 0;
     float home_x = 0;
     float home_z = 0;
     float target_x = 0; // landing spot of one that drops into a wave
@@ -83,6 +86,8 @@ struct Bolt {
     bool hostile = false;
     bool split = false;
     uint8_t style = 0; // 0 plain, 1 Sera, 2 Taro, 3 third volley
+    bool launched = false;          // has looked for foes where it starts
+    std::vector<uint32_t> struck{}; // the foes that it has passed through
 };
 
 struct Popup {

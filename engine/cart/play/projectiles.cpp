@@ -4,7 +4,9 @@
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/waves.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace cart {
 
@@ -34,12 +36,14 @@ StageState hit_actor(CartGame& game, const Bolt& bolt, uint32_t actor, Synth& sy
     return roguelike::hit_enemy(game, actor, damage, bolt.chain, bolt.split, synth);
 }
 
-// Flies on through as many foes as the bolt can pierce.
+// Flies on through as many foes as the bolt can pierce, and hits each of them once.
 StageState pass_through_actors(CartGame& game, size_t index, Synth& synth) {
     const size_t count = game.actors.size();
     for (uint32_t i = 0; i < count; ++i) {
+        const std::vector<uint32_t>& struck = game.projectiles[index].struck;
+        if (!hits_actor(game, game.projectiles[index], game.actors[i])) continue;
+        if (std::ranges::find(struck, i) != struck.end()) continue;
         const Bolt bolt = game.projectiles[index]; // a hit can add bolts to the list
-        if (!hits_actor(game, bolt, game.actors[i])) continue;
         const StageState state = hit_actor(game, bolt, i, synth);
         if (state == StageState::Replaced) return state;
         Bolt& flying = game.projectiles[index];
@@ -48,12 +52,18 @@ StageState pass_through_actors(CartGame& game, size_t index, Synth& synth) {
             return state;
         }
         --flying.pierce;
+        flying.struck.push_back(i);
         if (state != StageState::GoesOn) return state;
     }
     return StageState::GoesOn;
 }
 
 StageState step_bolt(CartGame& game, size_t index, Synth& synth, float dt) {
+    if (!game.projectiles[index].hostile && !std::exchange(game.projectiles[index].launched, true)) {
+        // A foe that touches the shooter stands behind the place that the bolt reaches in its first frame.
+        const StageState state = pass_through_actors(game, index, synth);
+        if (state != StageState::GoesOn || !(game.projectiles[index].life > 0)) return state;
+    }
     Bolt& bolt = game.projectiles[index];
     bolt.x += bolt.vx * dt;
     bolt.z += bolt.vz * dt;
