@@ -169,6 +169,18 @@ TEST_F(SurvivorScreen, CrateIsLabelledOnceItHasLanded) {
         }
     }
     EXPECT_EQ(left, 4);
+
+    run.crate_x = run.crate_z = -30; // above the screen's edge
+    for (const int plates_end : {21, 46}) {
+        run.crate_kind = Buff::None;
+        draw_hud();
+        const Canvas plates = canvas;
+        run.crate_kind = Buff::Haste;
+        draw_hud();
+        const uint32_t* changed = std::mismatch(plates.data(), plates.data() + FRAME_PIXELS, canvas.data()).first;
+        EXPECT_GT((changed - plates.data()) / FRAME_WIDTH, plates_end);
+        add_boss(1, 1);
+    }
 }
 
 TEST_F(SurvivorScreen, RunOverTellsHowTheRunEnded) {

@@ -95,8 +95,8 @@ void draw_buy_button(Canvas& canvas, const Offer& offer) {
     const std::string label = offer.complete  ? "MAXED"
                               : offer.in_pool ? text::format("[A] UP {}c", offer.price)
                                               : text::format("[A] {}c", offer.price);
-    draw_card_frame(canvas, 242, 222, 332, 250, offer.affordable, colour::pixel(104, 98, 122));
-    draw_shadowed_text(canvas, centred(242, 90, label), 232, label,
+    draw_card_frame(canvas, 242, 222, 332, 244, offer.affordable, colour::pixel(104, 98, 122));
+    draw_shadowed_text(canvas, centred(242, 90, label), 229, label,
                        offer.affordable ? colour::pixel(255, 236, 114) : colour::pixel(172, 170, 188));
 }
 
@@ -104,7 +104,7 @@ void draw_armory_detail(Canvas& canvas, const Offer& offer, std::string_view not
     const RogueCard& card = offer.card;
     draw_framed_panel(canvas, 20, 212, 340, 260, style_of(card).border, colour::pixel(26, 24, 40), 0, 0);
     draw_card_badge(canvas, 40, 236, offer.index, colour::pixel(card.colour), static_cast<uint8_t>(card.rarity));
-    draw_buy_button(canvas, offer); // a long notice runs on over its lower edge
+    draw_buy_button(canvas, offer); // above the notice, which may be long
     draw_shadowed_text(canvas, 58, 220, card.name, colour::pixel(255, 250, 232));
     font::draw_text(canvas, 58, 234, card.long_text, colour::pixel(196, 206, 224));
     font::draw_text(canvas, 58, 246, notice, colour::pixel(144, 244, 178));

@@ -150,14 +150,15 @@ void draw_upgrade(Canvas& canvas, int32_t x, const UpgradeChoice& choice, bool s
     fill_rect_plain(canvas, x + edge, TOP + edge, WIDTH - 2 * edge, HEIGHT - 2 * edge, fill);
     fill_rect_plain(canvas, x + edge, 76, WIDTH - 2 * edge, 14, colour);
 
-    const auto centred_text = [&](int32_t y, std::string_view line, uint32_t ink, std::optional<uint32_t> outline) {
-        font::draw_text(canvas, roguelike::centred(x, WIDTH, line), y, line, ink, outline);
+    const auto centred_text = [&](int32_t y, std::string_view line, uint32_t ink) {
+        font::draw_text(canvas, roguelike::centred(x, WIDTH, line), y, line, ink);
     };
-    centred_text(79, choice.category, colour::pixel(28, 22, 24), {});
+    centred_text(79, choice.category, colour::pixel(28, 22, 24));
     roguelike::draw_ringed_disc(canvas, x + 50, 114, {10, 75, colour, colour::pixel(28, 24, 34)});
     roguelike::draw_pixel_icon(canvas, x + 50, 114, upgrade_icon(choice.id), colour, colour::pixel(255, 250, 224));
-    centred_text(138, choice.title, colour::pixel(250, 246, 234), ui::WHITE);
-    centred_text(158, choice.blurb, colour::pixel(196, 206, 218), {});
+    roguelike::draw_shadowed_text(canvas, roguelike::centred(x, WIDTH, choice.title), 138, choice.title,
+                                  colour::pixel(250, 246, 234));
+    centred_text(158, choice.blurb, colour::pixel(196, 206, 218));
     if (selected) font::draw_text(canvas, x + 32, 180, "[A] GO", colour::pixel(255, 226, 92));
 }
 
@@ -180,8 +181,8 @@ void modes::draw_wave_upgrade_choice(const CartGame& game, Canvas& canvas) {
     const WaveState& state = game.wave_state;
     draw_veil(canvas);
     const std::string title = text::format("WAVE {} CLEAR! CHOOSE UPGRADE", game.wave);
-    font::draw_text(canvas, roguelike::centred(0, FRAME_WIDTH, title), 56, title, colour::pixel(255, 226, 108),
-                    ui::WHITE);
+    roguelike::draw_shadowed_text(canvas, roguelike::centred(0, FRAME_WIDTH, title), 56, title,
+                                  colour::pixel(255, 226, 108));
 
     int32_t x = (368 - 108 * static_cast<int32_t>(state.upgrade_choices.size())) / 2;
     for (uint32_t place = 0; place < state.upgrade_choices.size(); ++place, x += 108) {

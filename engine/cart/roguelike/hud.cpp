@@ -65,10 +65,15 @@ void draw_health_bar(Canvas& canvas, int32_t health, int32_t max_health) {
     ui::fill_rect_plain(canvas, LEFT + WIDTH / 2, TOP, 1, HEIGHT, colour::pixel(255, 232, 128));
 }
 
-void draw_boss(const CartGame& game, Canvas& canvas) {
+const Actor* find_boss(const CartGame& game) {
     const auto boss = std::ranges::find_if(
         game.actors, [](const Actor& actor) { return actor.alive && actor.big && actor.appear_timer <= 0; });
-    if (boss == game.actors.end()) return;
+    return boss == game.actors.end() ? nullptr : &*boss;
+}
+
+void draw_boss(const CartGame& game, Canvas& canvas) {
+    const Actor* boss = find_boss(game);
+    if (boss == nullptr) return;
 
     const uint32_t border = game.wave_state.boss_enraged ? colour::pixel(255, 92, 92) : colour::pixel(248, 198, 78);
     draw_framed_panel(canvas, 60, 24, 300, 46, border, colour::pixel(24, 16, 26), 0, 0);
@@ -92,7 +97,8 @@ void draw_crate_label(const CartGame& game, RenderContext& context) {
     const Projected at = context.project(run.crate_x, run.crate_z, height);
     const int32_t half = text_span(line) / 2;
     const int32_t x = num::clamp(num::to_i32(at.x), 4 + half, 356 - half) - half;
-    const int32_t y = num::clamp(num::to_i32(at.y), 28, 270) - 8;
+    const int32_t below_plates = find_boss(game) != nullptr ? 49 : 24;
+    const int32_t y = num::clamp(num::to_i32(at.y), below_plates + 8, 270) - 8;
     draw_shadowed_text(context.frame_colour, x, y, line, colour);
 }
 
