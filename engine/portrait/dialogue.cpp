@@ -14,6 +14,11 @@ namespace {
 constexpr uint32_t FRAME_PAPER = colour::pixel(232, 228, 218);
 constexpr int CHARACTER_WIDTH = 6;
 
+size_t typed_characters(float seconds) {
+    constexpr float PER_SECOND = 32;
+    return num::to_u32(PER_SECOND * seconds);
+}
+
 void draw_portrait(Canvas& canvas, int left, int top, const DialogueView& view, bool speaking) {
     PortraitPlanes planes;
     portrait::render_portrait(planes, view, speaking);
@@ -43,8 +48,8 @@ constexpr BoxLayout PORTRAIT_LEFT = {16, 12, 86, 334}, PORTRAIT_RIGHT = {284, 28
 
 void draw_name_tag(Canvas& canvas, int x, std::string_view name) {
     constexpr int TOP = 200, TAG_HEIGHT = 13;
-    const int length = static_cast<int>(text::char_count(name));
-    const int width = length == 0 ? 12 : 11 + CHARACTER_WIDTH * length;
+    if (name.empty()) return;
+    const int width = 11 + CHARACTER_WIDTH * static_cast<int>(text::char_count(name));
     ui::fill_rect(canvas, x + 1, TOP + 1, width, TAG_HEIGHT, ui::INK); // its shadow
     ui::fill_rect(canvas, x, TOP, width, TAG_HEIGHT, ui::INK);
     ui::draw_rect_outline(canvas, x, TOP, width, TAG_HEIGHT, ui::PANEL);
@@ -132,10 +137,11 @@ void draw_card(Canvas& canvas, int x, int y, const GalleryCard& card) {
 
 namespace portrait {
 
+bool is_typed(std::string_view line, float seconds) { return typed_characters(seconds) >= text::char_count(line); }
+
 void draw_dialogue(Canvas& canvas, const DialogueView& view) {
-    constexpr float CHARACTERS_PER_SECOND = 32;
     const BoxLayout& layout = view.side == 0 ? PORTRAIT_LEFT : PORTRAIT_RIGHT;
-    const size_t typed = num::to_u32(CHARACTERS_PER_SECOND * view.t);
+    const size_t typed = typed_characters(view.t);
     ui::draw_panel(canvas, 8, 208, 344, 54, 3, 2, ui::PANEL);
     draw_picture_frame(canvas, layout.frame_x, 212, 60, 46);
     draw_portrait(canvas, layout.portrait_x, 185, view, typed < text::char_count(view.text));
