@@ -52,6 +52,7 @@ void load_game(Game& game, RenderContext& context, Synth& synth, const fs::path&
 }
 
 SaveResult<> save_game(const Game& game, const fs::path& data) {
+    if (const auto* cart = dynamic_cast<const CartGame*>(&game)) cart->write_records();
     SaveResult<> saved = save::write_game_save(data, game);
     if (!saved) log_line("[save] save_game({}): {}", game.id(), saved.error().message());
     return saved;

@@ -2,6 +2,7 @@
 #include "app/shell/launch.h"
 #include "app/shell/screens.h"
 #include "app/studio/state.h"
+#include "engine/cart/cart_game.h"
 #include "engine/save/files.h"
 
 #include <cmath>
@@ -20,8 +21,13 @@ void start_launching(App& app) {
 
 namespace {
 
+void set_played(Game& game, bool played) {
+    if (auto* cart = dynamic_cast<CartGame*>(&game)) cart->set_played(played);
+}
+
 void start_game(App& app) {
     LOADING_STYLE = static_cast<int32_t>(static_cast<uint32_t>(app.look.sign_style) | app.look.logo_variant << 2);
+    set_played(*app.games[app.current], true);
     if (std::exchange(app.launch_resume, true)) {
         Game& game = *app.games[app.current];
         load_game(game, app.ctx, app.synth, app.data, app.shown_game == &game);
@@ -119,7 +125,9 @@ void draw_playing(App& app) {
 }
 
 void leave_game(App& app) {
-    if (!save_game(*app.games[app.current], app.data)) show_toast(app, "Save failed", 2);
+    Game& game = *app.games[app.current];
+    if (!save_game(game, app.data)) show_toast(app, "Save failed", 2);
+    set_played(game, false);
     close_pages(app);
     app.synth.play_hub_music();
     app.mode = AppMode::Home;

@@ -78,6 +78,11 @@ public:
     void set_script_error(std::string_view error);
     void place_unit(uint32_t actor); // tactics::place_unit, which the stage below it needs
 
+    // Whether somebody plays from now on. A cart that runs by itself, behind a menu or for a picture, keeps nothing.
+    void set_played(bool played);
+    // Writes the best score if it stands only in memory; for whoever leaves the game.
+    void write_records() const;
+
     // One step of a scene that plays by itself, drawn: exports and previews (play/ambient.cpp).
     void advance_and_render(RenderContext& context, float dt);
     // Street cricket: the rivals bat from now on (modes/cricket.cpp).
@@ -94,6 +99,7 @@ public:
     uint32_t score = 0;
     uint32_t best_score = 0;
     bool new_best = false;
+    bool keeps_records = false; // somebody plays
     uint32_t wave = 1;
 
     // The stage; set by every restart
@@ -135,6 +141,7 @@ public:
     // Screen
     float flash = 0; // 0 to 1
     float freeze_timer = 0;
+    std::optional<Buttons> frozen_buttons; // of the last frozen frame, and of the last one before the freeze
     float shake_timer = 0;
     float shake_strength = 0; // pixels
     std::array<float, 2> scroll{}; // of a large world's picture, in pixels
@@ -182,6 +189,7 @@ private:
     std::string title_;
     std::string author_;
     std::string subtitle_; // the genre line
+    std::map<std::string, double, std::less<>> players_memory_; // `memory`, while nobody plays
     std::vector<std::string> tags_;
     std::vector<std::string> help_lines_;
 };

@@ -6,6 +6,8 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -28,6 +30,7 @@ struct WaveState {
     bool boss_enraged = false;
     float boss_timer = 0;
     float banner_time = 0;
+    float chooser_time = 0; // since the cards or upgrades are shown
 
     // Plain survivor
     std::vector<UpgradeChoice> upgrade_choices;
@@ -133,4 +136,5 @@ struct RogueRun {
     uint8_t over_choice = 0; // 0 retry, 1 camp
     bool build_menu = false;
     uint32_t build_cursor = 0;
+    std::optional<std::string> message_before_asking; // whether the run shall end
 };

@@ -173,9 +173,16 @@ TEST_F(Play, ResetsWhatACartRemembers) {
     record.persistent = true;
     record.script = "function update(dt) end";
     auto cart = std::make_unique<CartGame>(std::move(record));
-    cart->memory["gold"] = 7;
     const CartGame& game = *cart;
     app.games[0] = std::move(cart);
+    app::launch(app);
+    wait(1);
+    wait();
+    EXPECT_TRUE(game.keeps_records);
+    app::leave_game(app);
+    EXPECT_FALSE(game.keeps_records); // it goes on behind the menu
+    app.mode = AppMode::Playing;
+    dynamic_cast<CartGame&>(*app.games[0]).memory["gold"] = 7;
     press(&H::start);
     app.pause_row = 2;
     app::update_pause_menu(app, {.held = {.a = true}, .previous = {}});

@@ -1,8 +1,7 @@
 #include "engine/cart/cart_game.h"
 #include "engine/cart/play/play.h"
-#include "engine/cart/read/load.h"
-
-#include <gtest/gtest.h>
+#include "engine/save/scores.h"
+#include "tests/cart/wave_arena.h"
 
 namespace {
 
@@ -75,9 +74,146 @@ TEST(CartPlay, TheSpeechBoxStopsTheWorldUntilItIsClosed) {
     const float time = session.game.play_time;
     session.run(10);
     EXPECT_EQ(session.game.play_time, time);
+    session.run(1, A); // shows the rest of the line
+    EXPECT_TRUE(session.game.say_box);
+    session.run(1);
     session.run(1, A);
     session.run(1);
     EXPECT_GT(session.game.play_time, time);
+}
+
+TEST(CartPlay, TheVictoryWaitsForTheLastWords) {
+    Session session(R"({"auto_scene": false, "entities": [], "goal": {"kind": "script"},
+        "script": "function update(dt) say('Thank you, and farewell') win() end"})");
+    const CartGame& game = session.game;
+    session.run(30);
+    ASSERT_EQ(game.outcome(), Outcome::Won);
+    EXPECT_TRUE(game.say_box);
+    session.run(1, A);
+    EXPECT_FALSE(game.say_box);
+    session.run(1);
+    session.run(1, A);
+    EXPECT_EQ(game.outcome(), Outcome::Won); // the end screen has only just appeared
+    session.run(30);
+    session.run(1, A);
+    EXPECT_EQ(game.outcome(), Outcome::Playing);
+}
+
+TEST(CartPlay, APressDuringAFreezeCountsUnlessItClosedAMenu) {
+    Session session(R"({"auto_scene": false, "entities": [], "player": {"action": "jump"}})");
+    CartGame& game = session.game;
+    const auto freeze_and_press = [&] {
+        session.run(1);
+        game.freeze_timer = 0.05F;
+        session.run(2, A);
+        session.run(1, A);
+    };
+    freeze_and_press();
+    EXPECT_GT(game.jump_height, 0);
+    session.run(60);
+
+    game.freeze_timer = 0.01F;
+    session.run(1);
+    session.buttons.held = A; // closes the menu that took the frames in between
+    session.run(1, A);
+    EXPECT_EQ(game.jump_height, 0);
+}
+
+TEST(CartPlay, WhoAScriptLeadsWalksAndLooksAhead) {
+    Session session(R"({"auto_scene": false, "goal": {"kind": "script"}, "player": {"x": 0, "y": 6},
+        "entities": [{"name": "Guard", "role": "npc", "move": "still", "at": [[-4, 0]]}],
+        "script": "function update(dt) if time() < 1 then move_to(0, ex(0) + 2 * dt, 0) end end"})");
+    const Actor& guard = session.game.actors.at(0);
+    session.run(30);
+    EXPECT_GT(guard.walk_blend, 0.8F);
+    EXPECT_GT(std::cos(guard.look_angle), 0.99F);
+    session.run(60);
+    EXPECT_LT(guard.walk_blend, 0.1F);
+    EXPECT_GT(std::sin(guard.look_angle), 0.5F); // at the player
+}
+
+TEST(CartPlay, WhatComesBackOrIsSpawnedStandsOnTheGround) {
+    Session session(R"({"auto_scene": false, "goal": {"kind": "script"}, "player": {"x": 0, "y": 0},
+        "terrain": {"plateaus": [{"min": [-20, -20], "max": [20, 20], "h": 2}]},
+        "entities": [{"name": "Coin", "count": 1, "respawn": true, "at": [[0, 0]]}, {"name": "Star", "count": 1}],
+        "logic": [{"when": "collect", "do": "spawn", "what": "star"}]})");
+    session.run(90);
+    ASSERT_EQ(session.game.actors.size(), 3U);
+    for (const Actor& actor : session.game.actors) {
+        EXPECT_TRUE(actor.alive);
+        EXPECT_EQ(actor.y, 2);
+    }
+}
+
+TEST(CartPlay, TheClockAndItsRulesRunInEveryMode) {
+    const char* modes[] = {R"("mode": "boat_delivery")", R"("mode": "querlin_cricket")", R"("mode": "heist")",
+                           R"("tactics": {"cols": 8, "rows": 5})", R"("title": "Plain")"};
+    for (const std::string mode : modes) {
+        Session session(R"({"auto_scene": false, "goal": {"kind": "script"},
+            "entities": [{"name": "Ann", "role": "unit"}, {"name": "Orc", "role": "foe", "count": 1}],
+            "logic": [{"when": "time", "at": 0.5, "do": "add_score", "amount": 7}], )" + mode + "}");
+        session.run(20);
+        EXPECT_EQ(session.game.score, 7U) << mode;
+        EXPECT_GT(session.game.play_time, 0.5F) << mode;
+    }
+}
+
+TEST(CartPlay, AHeistEndsAtItsGateOrWithoutOneByItsGoal) {
+    const std::string cart = R"({"auto_scene": false, "mode": "heist", "player": {"x": 0, "y": 0},
+        "goal": {"kind": "collect", "target": 1, "time_limit": 30}, "entities": [{"name": "Ruby", "at": [[0.2, 0]]})";
+    Session open(cart + "]}");
+    const size_t chips = open.game.status_line().chips.size();
+    open.run(1);
+    EXPECT_EQ(open.game.outcome(), Outcome::Won);
+
+    Session gated(cart + R"(, {"name": "Gate", "role": "goal", "at": [[3, 0]]}]})");
+    EXPECT_EQ(gated.game.status_line().chips.size(), chips - 1); // the clock ends nothing here
+    gated.run(1);
+    EXPECT_EQ(gated.game.outcome(), Outcome::Playing);
+    gated.game.player_x = 3;
+    gated.run(1);
+    EXPECT_EQ(gated.game.outcome(), Outcome::Won);
+}
+
+TEST(CartPlay, MessagesAtOnePlaceStandAboveEachOther) {
+    Session session(R"({"auto_scene": false})");
+    CartGame& game = session.game;
+    for (const float height : {2.0F, 2.5F, 2.7F}) cart::push_popup(game, "HIT", 0, 1, 1, height);
+    cart::push_popup(game, "ELSEWHERE", 0, 5, 1, 2);
+    for (size_t i = 1; i < 3; ++i) EXPECT_GT(game.popups[i].height - game.popups[i - 1].height, 1.2F);
+    EXPECT_EQ(game.popups[3].height, 2);
+}
+
+using CartRecords = WaveArena;
+
+TEST_F(CartRecords, CountOnlyWhileSomebodyPlays) {
+    CartGame game = play("none", R"("high_score": true,
+        "script": "function start() remember('best', recall('best', 0) + 1) end")");
+    const auto lose = [&](uint32_t score) {
+        game.phase = CartPhase::Play;
+        game.score = score;
+        const CartRule rule{.event = {}, .target = {}, .action = "lose", .subject = {}, .text = {}};
+        std::ignore = cart::run_rule_action(game, rule, synth);
+    };
+    const auto stored = [&] {
+        const auto scores = save::load_highscores(folder);
+        return scores.empty() ? 0 : scores[0].score;
+    };
+    game.set_played(false);
+    const auto memory = game.memory;
+    lose(90);
+    game.restart(false);
+    EXPECT_EQ(stored(), 0U);
+    EXPECT_NE(game.memory, memory);
+    game.set_played(true);
+    EXPECT_EQ(game.memory, memory);
+
+    game.score = 40;
+    std::ignore = cart::defeat_actor(game, 0, synth);
+    EXPECT_GE(game.best_score, 40U);
+    EXPECT_EQ(stored(), 0U); // no file in the middle of a fight
+    lose(500);
+    EXPECT_EQ(stored(), 500U);
 }
 
 TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
@@ -93,6 +229,7 @@ TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
     session.run(40);
     EXPECT_FALSE(game.actors[0].alive);
     game.score = 50;
+    game.keeps_records = true;
     game.best_score = 0;
     cart::record_high_score(game);
     EXPECT_GE(game.best_score, 50U);

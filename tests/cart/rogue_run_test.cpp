@@ -1,4 +1,6 @@
+#include "engine/cart/play/run_menus.h"
 #include "engine/cart/roguelike/roguelike.h"
+#include "engine/cart/roguelike/tables.h"
 #include "engine/save/scores.h"
 #include "tests/cart/wave_arena.h"
 
@@ -82,6 +84,34 @@ TEST_F(RogueProgress, KeepsTheHeroWhenARuleWinsTheStage) {
     EXPECT_EQ(game.lives, 8U); // Gorm's six hearts and two
     EXPECT_EQ(game.survivor_run.card_stacks[0], 2);
     EXPECT_TRUE(game.survivor_run.kegs.empty());
+}
+
+TEST_F(RogueProgress, NamesTheSynergyThatACardCompletes) {
+    CartGame game = play("survivor");
+    game.survivor_run.card_stacks[RIME] = 1;
+    roguelike::offer_cards(game);
+    game.survivor_run.card_offer = {PIERCE};
+    cart::draft_input(game, {}, synth, 0.5F);
+    cart::draft_input(game, {.held = {.a = true}, .previous = {}}, synth, 0.1F);
+    EXPECT_EQ(game.message, "SYNERGY: SHATTERSTORM!");
+    EXPECT_EQ(game.wave, 2U);
+}
+
+TEST_F(RogueProgress, EndsOnlyAtTheSecondX) {
+    CartGame game = play("survivor");
+    const auto press = [&](HeldButtons held) { cart::build_menu_frame(game, {.held = held, .previous = {}}, synth); };
+    game.message = "Wave 7";
+    press({.select = true});
+    press({.x = true});
+    EXPECT_EQ(game.phase, CartPhase::Play);
+    EXPECT_NE(game.message, "Wave 7");
+    press({.b = true}); // no
+    EXPECT_EQ(game.message, "Wave 7");
+    press({.select = true});
+    press({.x = true});
+    EXPECT_EQ(game.phase, CartPhase::Play);
+    press({.x = true});
+    EXPECT_EQ(game.phase, CartPhase::Camp);
 }
 
 TEST_F(RogueProgress, BeginsAndEndsWithTheStagesThatHaveARun) {

@@ -60,12 +60,11 @@ TEST(SurvivorCards, SynergiesAreAnnouncedOnceInOrder) {
     Draft draft;
     draft.run.hero = 1;
     draft.run.card_stacks[REACH] = draft.run.card_stacks[RIME] = draft.run.card_stacks[HASTE] = 1;
-    roguelike::announce_synergies(draft.game, draft.synth);
+    EXPECT_EQ(roguelike::announce_synergies(draft.game, draft.synth), "SYNERGY: BLADE TEMPEST!");
     ASSERT_EQ(draft.game.popups.size(), 2U);
     EXPECT_EQ(draft.game.popups[0].text, "SYNERGY: SHATTERSTORM!");
-    EXPECT_EQ(draft.game.message, "SYNERGY: BLADE TEMPEST!");
     draft.run.card_stacks[HASTE] = 2;
-    roguelike::announce_synergies(draft.game, draft.synth);
+    EXPECT_EQ(roguelike::announce_synergies(draft.game, draft.synth), "");
     EXPECT_EQ(draft.game.popups.size(), 2U);
 }
 

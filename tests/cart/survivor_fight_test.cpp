@@ -1,6 +1,7 @@
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/read/load.h"
+#include "engine/cart/roguelike/fight.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
 #include "engine/cart/roguelike/waves.h"
@@ -87,6 +88,9 @@ TEST(SurvivorFight, HeroesClearAWaveAndTakeACard) {
         ASSERT_EQ(game.phase, CartPhase::Draft) << hero;
         EXPECT_EQ(game.defeated, 4U) << hero;
         frame({.a = true});
+        EXPECT_EQ(game.phase, CartPhase::Draft) << hero; // that was meant for a foe
+        for (int i = 0; i < 12; ++i) frame({});
+        frame({.a = true});
         EXPECT_EQ(game.phase, CartPhase::Play) << hero;
         EXPECT_EQ(game.wave, 2U) << hero;
         EXPECT_EQ(roguelike::owned_cards(game.survivor_run).size(), 1U) << hero;
@@ -106,6 +110,17 @@ TEST(SurvivorFight, HasteShortensTheRestUpToALimit) {
     fight.run.buff = Buff::Fury;
     std::ignore = roguelike::hero_attack(fight.game, fight.synth, 0);
     EXPECT_FLOAT_EQ(fight.game.attack_cooldown, 0.15F);
+}
+
+TEST(SurvivorFight, BoltsHitWhoTouchesTheHeroAndEachFoeOnce) {
+    Fight fight(VIRA);
+    const uint32_t first = fight.add_foe(0.1F, 0);
+    const uint32_t second = fight.add_foe(4, 0);
+    roguelike::launch(fight.game, {}, 0, 0.65F, 12.6F, {.life = 1, .damage = 5, .pierce = 1});
+    for (int i = 0; i < 15; ++i) std::ignore = cart::update_projectiles(fight.game, fight.synth, 1 / 30.0F);
+    EXPECT_EQ(fight.lost(first), fight.lost(second));
+    EXPECT_GE(fight.lost(first), 5);
+    EXPECT_TRUE(fight.game.projectiles.empty());
 }
 
 TEST(SurvivorFight, FansGrowToNineBoltsAroundTheAim) {

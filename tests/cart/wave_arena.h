@@ -32,6 +32,7 @@ protected:
                                               mode, keys.empty() ? "" : ", ", keys);
         CartGame game(cart::load_cart(cart).value());
         game.phase = CartPhase::Play;
+        game.set_played(true);
         return game;
     }
 

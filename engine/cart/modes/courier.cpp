@@ -56,7 +56,7 @@ void board(CartGame& game, Synth& synth) {
     state.boat_on_foot = false;
     place_player(game, state.boat_x, state.boat_z);
     cart::push_popup(game, "BOARDED GONDOLA!", 0xFFF8D688, state.boat_x, state.boat_z, 2);
-    game.message = "Sailing Venice canals · A Oar Boost · B dock at quays";
+    game.message = "Sailing · A Oar Boost · B dock at quays";
     synth.push_tone(ToneWave::Triangle, 620, 460, 0.08F, 0.07F);
 }
 
@@ -188,7 +188,7 @@ StageState deliver(CartGame& game, const Actor& recipient, Synth& synth) {
     state.delivery_target.reset();
     state.parcel_kind = NO_PARCEL;
     if (state.deliveries_made > 4) return cart::advance_stage(game, synth);
-    game.message = "Return to the Central Canal Depot for the next Carnival errand!";
+    game.message = "Back to the Canal Depot for the next errand!";
     return StageState::GoesOn;
 }
 
@@ -229,7 +229,8 @@ StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& s
     const StageState handed = game.interior_state.inside_room ? StageState::GoesOn : hand_over(game, synth);
     if (handed == StageState::Replaced) return handed;
     for (Actor& actor : game.actors) {
-        if (!is_recipient(game, actor)) continue;
+        const bool walks = cart::walk_as_led(actor, dt, WALKING_PACE);
+        if (walks || !is_recipient(game, actor)) continue;
         actor.look_angle = std::atan2(game.player_z - actor.z, game.player_x - actor.x);
     }
     return handed;

@@ -46,6 +46,7 @@ void draw_courier_hud(const CartGame& game, RenderContext& context) {
         draw_target_label(game, context);
         draw_chapter(state, context.frame_colour);
     }
+    if (!game.popups.empty()) return; // they stand in the same place
     if (!state.boat_on_foot) {
         if (const auto spot = find_landing_spot(game, game.player_x, game.player_z)) {
             const auto [x, z] = *spot;

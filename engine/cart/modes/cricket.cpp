@@ -282,10 +282,7 @@ void batter_out(CartGame& game, std::string_view how, Synth& synth) {
 StageState check_match_end(CartGame& game, Synth& synth) {
     const CricketMatch& match = game.cricket;
     if (match.rival_runs > match.runs) {
-        cart::record_high_score(game);
-        game.end_timer = 0;
-        game.phase = CartPhase::Lost;
-        return StageState::Over;
+        return cart::lose_on_points(game, synth);
     }
     if (match.balls < 6 && match.rival_wickets < 3) return StageState::GoesOn;
     game.score += 180;

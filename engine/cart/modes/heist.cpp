@@ -57,7 +57,7 @@ void leave_hall(CartGame& game, Synth& synth) {
     leave_room(game, DOOR_SILENCE);
     const std::string haul = text::format("COURTYARD · ${}", game.score);
     cart::push_popup(game, haul, 0xFFA8E890, game.player_x, game.player_z, 2.2F);
-    game.message = text::format("Haul: ${} · Escape South Gate or raid another hall!", game.score);
+    game.message = text::format("Haul: ${} · Escape South Gate or raid on!", game.score);
     synth.push_tone(ToneWave::Triangle, 580, 440, 0.12F, 0.08F);
 }
 
@@ -90,7 +90,7 @@ StageState update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& s
 void draw_heist_hud(const CartGame& game, RenderContext& context) {
     const bool lit = game.interior_state.in_torchlight;
     draw_sign_box(context.frame_colour, lit ? "LIT! SEEN FAR" : "IN SHADOW", lit ? 0xFF4EC4FF : 0xFFEECE88);
-    if (lit_lantern_near(game, SNUFF_REACH)) {
+    if (game.popups.empty() && lit_lantern_near(game, SNUFF_REACH)) {
         draw_word_at(context, "[B] SNUFF", 0xFFFFE0A4, {game.player_x, game.player_z, 2.8F}, -24, -8);
     }
 }

@@ -216,8 +216,8 @@ void move(Step& step, Vec2 direction) {
 }
 
 void stand_still(Step& step) {
-    walk_step(step.actor, step.dt, {}, 1);
-    if (step.entity.role != EntityRole::npc) return;
+    const bool walks = walk_as_led(step.actor, step.dt, std::fmax(step.speed, 1.0F));
+    if (walks || step.entity.role != EntityRole::npc) return;
     step.actor.facing = std::atan2(step.to_player.y, step.to_player.x);
     step.actor.look_angle += wrap_angle(step.actor.facing - step.actor.look_angle) * std::fmin(5 * step.dt, 1.0F);
 }
@@ -231,8 +231,7 @@ void come_back(Step& step) {
     if (actor.respawn_timer > 0) return;
     const auto [x, z] = random_free_spot(step.game, 4);
     actor.alive = true;
-    actor.x = actor.home_x = x;
-    actor.z = actor.home_z = z;
+    settle(step.game, actor, x, z);
     if (step.entity.role != EntityRole::foe) return;
     actor.appear_timer = 0.75F;
     spawn_particles(step.game, DUST, 8, x, z, 0.25F);
@@ -242,11 +241,7 @@ void appear(Step& step) {
     Actor& actor = step.actor;
     count_down(actor.appear_timer, step.dt);
     if (actor.appear_timer > 0) return;
-    if (step.in_waves()) {
-        actor.x = actor.home_x = actor.target_x;
-        actor.z = actor.home_z = actor.target_z;
-        actor.y = ground_height(step.game, actor.x, actor.z);
-    }
+    if (step.in_waves()) settle(step.game, actor, actor.target_x, actor.target_z);
     step.synth.sfx_hit(false);
 }
 
@@ -304,8 +299,9 @@ StageState touch_foe(Step& step, uint32_t index) {
 
 StageState reach_goal(Step& step) {
     CartGame& game = step.game;
-    if (game.record.goal_kind != GoalKind::reach) return StageState::GoesOn;
-    if (game.record.mode == CartMode::heist && game.collected == 0) {
+    const bool heist = goal_record(game).mode == CartMode::heist;
+    if (game.record.goal_kind != GoalKind::reach && !heist) return StageState::GoesOn;
+    if (heist && game.collected == 0) {
         game.message = "Steal at least 1 relic before escaping!";
         return StageState::GoesOn;
     }

@@ -94,6 +94,20 @@ bool CartGame::has_save_game() const {
     return std::ranges::any_of(stages, [](const CartRecord& cart) { return cart.persistent && !cart.script.empty(); });
 }
 
+void CartGame::set_played(bool played) {
+    if (played == keeps_records) return;
+    if (played) {
+        memory = players_memory_;
+    } else {
+        players_memory_ = memory;
+    }
+    keeps_records = played;
+}
+
+void CartGame::write_records() const {
+    if (keeps_records && best_score > 0) (void)save::record_highscore(save::save_dir(), id_, best_score);
+}
+
 namespace cart {
 
 Result<std::unique_ptr<CartGame>> game_from_json(std::string_view text) {

@@ -174,8 +174,7 @@ std::string match_subtitle(const CricketMatch& match) {
 
 PauseMenu cricket_menu(const CartGame& game) {
     const CricketMatch& match = game.cricket;
-    PauseMenu menu{
-        .title = text::format("{} · SCORECARD", game.title()), .subtitle = match_subtitle(match), .items = {}};
+    PauseMenu menu{.title = "SCORECARD", .subtitle = match_subtitle(match), .items = {}};
     menu.items.push_back(row("Resume Match", "resume", INK, std::string(match_text(game))));
     menu.items.back().description = text::format(
         "{}  |  Windows broken {}/2", DELIVERIES[match.delivery % DELIVERIES.size()].name, match.windows_broken);

@@ -72,6 +72,7 @@ std::string_view first_name(const CartRecord& record, EntityRole role) {
 } // namespace
 
 void CartGame::restart(bool keep_lives) {
+    if (!keep_lives) write_records(); // of the game that was given up
     ++restarts;
     cart::place_player(*this);
     if (keep_lives && record.wave_mode == WaveMode::survivor) {

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 #include <array>
-#include <tuple>
+#include <utility>
 
 namespace cart {
 
@@ -150,7 +150,8 @@ void heroes_screen(CartGame& game, const Buttons& buttons, Synth& synth) {
 
 // --- Between waves ---
 
-void take_card(CartGame& game, Synth& synth) {
+// Returns the banner of a synergy that the card completes.
+std::string take_card(CartGame& game, Synth& synth) {
     RogueRun& run = game.survivor_run;
     run.offer_cursor = std::min(run.offer_cursor, static_cast<uint32_t>(run.card_offer.size() - 1));
     const uint32_t index = run.card_offer[run.offer_cursor];
@@ -163,20 +164,22 @@ void take_card(CartGame& game, Synth& synth) {
     if (index == STRIDE) game.lives = std::min(game.lives + 1, game.record.player.lives + 2);
     push_popup(game, text::format("{}!", card.name), RARITY_COLOURS[static_cast<size_t>(card.rarity)], game.player_x,
                game.player_z, game.player_y + 2.3F);
-    roguelike::announce_synergies(game, synth);
+    return roguelike::announce_synergies(game, synth);
 }
 
 void card_draft(CartGame& game, const Buttons& buttons, Synth& synth) {
     RogueRun& run = game.survivor_run;
+    std::string banner;
     if (!run.card_offer.empty()) {
         turn(run.offer_cursor, static_cast<uint32_t>(run.card_offer.size()),
              buttons.pressed(&HeldButtons::left) || buttons.pressed(&HeldButtons::up),
              buttons.pressed(&HeldButtons::right) || buttons.pressed(&HeldButtons::down));
         if (any_direction(buttons)) move_sound(synth);
         if (!buttons.pressed(&HeldButtons::a)) return;
-        take_card(game, synth);
+        banner = take_card(game, synth);
     }
-    std::ignore = roguelike::begin_next_wave(game, synth); // the last of this frame
+    const StageState state = roguelike::begin_next_wave(game, synth);
+    if (state == StageState::GoesOn && !banner.empty()) game.message = std::move(banner);
 }
 
 void apply_upgrade(CartGame& game, std::string_view id) {
@@ -238,7 +241,11 @@ void camp_input(CartGame& game, const Buttons& buttons, Synth& synth) {
     }
 }
 
-void draft_input(CartGame& game, const Buttons& buttons, Synth& synth) {
+void draft_input(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+    // They open in the middle of a fight, whose presses choose nothing.
+    constexpr float UNSEEN = 0.4F; // seconds
+    float& time = game.wave_state.chooser_time;
+    if (std::exchange(time, time + dt) < UNSEEN) return;
     if (game.record.wave_mode == WaveMode::survivor) {
         card_draft(game, buttons, synth);
     } else {
@@ -291,12 +298,22 @@ void retry_run(CartGame& game) {
 
 void build_menu_input(CartGame& game, const Buttons& buttons, Synth& synth) {
     RogueRun& run = game.survivor_run;
-    if (buttons.pressed(&HeldButtons::b) || buttons.pressed(&HeldButtons::select)) {
+    const bool leaves = buttons.pressed(&HeldButtons::x);
+    if (leaves && !run.message_before_asking) {
+        run.message_before_asking = std::exchange(game.message, "X again: end this run and go back to camp");
+        move_sound(synth);
+        return;
+    }
+    const bool closes = buttons.pressed(&HeldButtons::b) || buttons.pressed(&HeldButtons::select);
+    if (run.message_before_asking && (closes || any_direction(buttons))) {
+        game.message = *std::exchange(run.message_before_asking, std::nullopt);
+    }
+    if (closes) {
         run.build_menu = false;
         move_sound(synth);
         return;
     }
-    if (buttons.pressed(&HeldButtons::x)) {
+    if (leaves) {
         run.build_menu = false;
         return_to_first_stage(game);
         game.phase = CartPhase::Camp;

@@ -89,6 +89,8 @@ Answer move_to(Host& host, const Args& args) {
     const float dx = x - actor.x;
     const float dz = z - actor.z;
     if (dx * dx + dz * dz > 1e-6F) actor.facing = std::atan2(dz, dx);
+    actor.led_x += dx;
+    actor.led_z += dz;
     actor.y = cart::ground_height(host.game, x, z);
     actor.x = actor.home_x = x;
     actor.z = actor.home_z = z;
@@ -152,7 +154,7 @@ Answer win(Host& host, const Args& args) {
     if (host.synth != nullptr) {
         std::ignore = cart::advance_stage(game, *host.synth); // run_script_update looks at the end of the call
     } else {
-        game.phase = CartPhase::Won;
+        cart::end_game(game, CartPhase::Won);
     }
     return NOTHING;
 }
@@ -161,10 +163,11 @@ Answer lose(Host& host, const Args& args) {
     CartGame& game = host.game;
     if (game.phase != CartPhase::Play) return NOTHING;
     if (args.count() > 0) game.message = args.text(1, MESSAGE_CHARS);
-    cart::record_high_score(game);
-    game.end_timer = 0;
-    game.phase = CartPhase::Lost;
-    if (host.synth != nullptr) host.synth->push_tone(ToneWave::Triangle, 330, 165, 0.5F, 0.12F);
+    if (host.synth != nullptr) {
+        std::ignore = cart::lose_on_points(game, *host.synth); // like win()
+    } else {
+        cart::end_game(game, CartPhase::Lost);
+    }
     return NOTHING;
 }
 

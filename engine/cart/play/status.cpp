@@ -48,7 +48,7 @@ std::vector<StatusChip> chips_of(const CartGame& game) {
     if (record.mode != CartMode::boat) {
         chips.back().pips = record.player.lives;
         chips.back().filled_pips = game.lives;
-        if (record.time_limit > 0) {
+        if (record.time_limit > 0 && cart::goal_ends_stage(record)) {
             const float left = std::ceil(std::fmax(record.time_limit - game.play_time, 0.0F));
             chips.push_back(chip(text::format("{}s", num::to_u32(left)), BLUE));
         }
@@ -56,7 +56,7 @@ std::vector<StatusChip> chips_of(const CartGame& game) {
     if (record.wave_mode != WaveMode::none) {
         const uint32_t percent = game.wave_state.wave_points;
         const bool raised = record.wave_mode == WaveMode::arcade && percent > 100;
-        const std::string wave = text::format("W{}", game.wave);
+        const std::string wave = text::format("WAVE {}", game.wave);
         chips.push_back(chip(raised ? text::format("{} {}%", wave, percent) : wave, WAVE_CHIP));
     } else if (game.stages.size() >= 2) {
         chips.push_back(chip(text::format("S{}/{}", game.stage + 1, game.stages.size()), STAGE_CHIP));

@@ -12,6 +12,7 @@
 #include "engine/cart/tactics/tactics.h"
 #include "engine/cart/view/view.h"
 #include "engine/cart/voxel/voxel_cart.h"
+#include "engine/portrait/dialogue.h"
 #include "engine/record/side_view.h"
 #include "engine/render/tile_cache.h"
 #include "engine/render/world_canvas.h"
@@ -23,7 +24,7 @@
 namespace {
 
 constexpr uint32_t SCRIPT_STEPS = 400000;
-constexpr float INTRO_CHARS_PER_SECOND = 40;
+constexpr float WHOLE_LINE = 99; // seconds, enough to type any line
 
 // Down to 0; a NaN becomes 0.
 void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
@@ -71,6 +72,16 @@ void update_clocks(CartGame& game, float dt) {
     game.intro_timer += dt;
 }
 
+// What is pressed while the picture stands still counts as pressed when it goes on. Unless a menu took the frames in
+// between: the press that closed it is none for the game.
+Buttons through_freeze(const CartGame& game, const Buttons& buttons) {
+    const auto held_then = [&](const NamedButton& named) {
+        return game.frozen_buttons->held.*named.button == buttons.previous.*named.button;
+    };
+    const bool frozen = game.frozen_buttons && std::ranges::all_of(BUTTON_NAMES, held_then);
+    return {buttons.held, frozen ? game.frozen_buttons->previous : buttons.previous};
+}
+
 void update_particles(CartGame& game, float dt) {
     for (Particle& particle : game.particles) {
         particle.x += particle.vx * dt;
@@ -100,9 +111,9 @@ void update_intro(CartGame& game, const Buttons& buttons, Synth& synth) {
     if (!a && !b) return;
     const std::vector<std::string> none;
     const std::vector<std::string>& lines = game.record.intro ? game.record.intro->lines : none;
-    const size_t chars = game.intro_line < lines.size() ? text::char_count(lines[game.intro_line]) : 0;
-    if (a && !b && game.intro_timer < static_cast<float>(chars) / INTRO_CHARS_PER_SECOND) {
-        game.intro_timer = 99; // the whole line
+    const bool typing = game.intro_line < lines.size() && !portrait::is_typed(lines[game.intro_line], game.intro_timer);
+    if (a && !b && typing) {
+        game.intro_timer = WHOLE_LINE;
         return;
     }
     ++game.intro_line;
@@ -129,13 +140,26 @@ void update_end_screen(CartGame& game, const Buttons& buttons, Synth& synth, flo
 bool update_say_box(CartGame& game, const Buttons& buttons, float dt) {
     if (!game.say_box) return false;
     game.say_timer += dt;
-    if (buttons.pressed(&HeldButtons::a) || buttons.pressed(&HeldButtons::b)) game.say_box.reset();
+    const bool b = buttons.pressed(&HeldButtons::b);
+    if (!b && !buttons.pressed(&HeldButtons::a)) return true;
+    if (b || portrait::is_typed(game.say_box->text, game.say_timer)) {
+        game.say_box.reset();
+    } else {
+        game.say_timer = WHOLE_LINE;
+    }
     return true;
 }
 
 // --- Play ---
 
+// The clock, and the rules that watch it.
+StageState run_clock(CartGame& game, Synth& synth, float dt) {
+    game.play_time += dt;
+    return cart::run_rule_triggers(game, synth, dt);
+}
+
 void update_battle(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+    if (run_clock(game, synth, dt) != StageState::GoesOn) return;
     if (tactics::update(game, buttons, synth, dt) == StageState::Replaced || !game.stack_cart) return;
     const auto [x, z] = tactics::focus_point(game);
     game.stack_cart->update_orbit(game.record, game.score, game.defeated, dt, x, z, buttons, synth);
@@ -145,7 +169,8 @@ void update_battle(CartGame& game, const Buttons& buttons, Synth& synth, float d
 bool is_whole_frame(CartMode mode) { return mode == CartMode::cricket || mode == CartMode::boat; }
 
 StageState update_mode(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
-    if (is_whole_frame(game.record.mode)) game.play_time += dt;
+    const StageState clock = is_whole_frame(game.record.mode) ? run_clock(game, synth, dt) : StageState::GoesOn;
+    if (clock != StageState::GoesOn) return clock;
     switch (game.record.mode) {
     case CartMode::plain: return modes::update_interiors(game, synth, dt);
     case CartMode::heist: return modes::update_stealth_heist(game, buttons, synth, dt);
@@ -188,8 +213,7 @@ void update_world(CartGame& game, const RenderContext& context, const Buttons& b
     if (update_mode(game, context, buttons, synth, dt) != StageState::GoesOn || whole_frame) return;
     if (modes::update_wave_mode(game, synth, dt) != StageState::GoesOn) return;
 
-    game.play_time += dt;
-    if (cart::run_rule_triggers(game, synth, dt) != StageState::GoesOn) return;
+    if (run_clock(game, synth, dt) != StageState::GoesOn) return;
     if (cart::update_player(game, context, buttons, synth, dt) != StageState::GoesOn) return;
     if (cart::update_projectiles(game, synth, dt) != StageState::GoesOn) return;
     if (game.record.is_sky_orchard()) {
@@ -218,28 +242,32 @@ void update_play(CartGame& game, const RenderContext& context, const Buttons& bu
 
 } // namespace
 
-void CartGame::update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
+void CartGame::update(RenderContext& context, const Buttons& given, Synth& synth, float dt) {
     if (rebake) cart_render::bake(*this, context);
     if (record.loop) {
         clock += dt;
         return;
     }
     update_scroll(*this, context, dt);
-    turn_buttons(*this, buttons, context);
+    turn_buttons(*this, given, context);
     update_clocks(*this, dt);
     update_particles(*this, dt);
     update_popups(*this, dt);
+    const Buttons buttons = through_freeze(*this, given);
     if (freeze_timer > 0) {
+        frozen_buttons = buttons;
         count_down(freeze_timer, dt);
         return;
     }
+    frozen_buttons.reset();
     switch (phase) {
     case CartPhase::Camp: cart::camp_input(*this, buttons, synth); break;
     case CartPhase::Intro: update_intro(*this, buttons, synth); break;
     case CartPhase::Play: update_play(*this, context, buttons, synth, dt); break;
-    case CartPhase::Draft: cart::draft_input(*this, buttons, synth); break;
+    case CartPhase::Draft: cart::draft_input(*this, buttons, synth, dt); break;
     case CartPhase::Won:
-    case CartPhase::Lost: update_end_screen(*this, buttons, synth, dt); break;
+    case CartPhase::Lost:
+        if (!update_say_box(*this, buttons, dt)) update_end_screen(*this, buttons, synth, dt);
     }
 }
 

@@ -66,21 +66,24 @@ void offer_cards(CartGame& game) {
         const auto count = static_cast<uint32_t>(candidates.size());
         run.card_offer.push_back(candidates[count > 1 ? game.rng.below(count) : 0]);
     }
+    game.wave_state.chooser_time = 0;
     game.phase = CartPhase::Draft;
     game.message = text::format("{} · Wave {} Cleared", act_title(game), game.wave);
 }
 
-void announce_synergies(CartGame& game, Synth& synth) {
+std::string announce_synergies(CartGame& game, Synth& synth) {
     RogueRun& run = game.survivor_run;
+    std::string banner;
     for (uint32_t id = 0; id < SYNERGY_COUNT; ++id) {
         const auto synergy = static_cast<Synergy>(id);
         if (has_synergy(run, synergy) || !is_complete(run, synergy)) continue;
         run.synergies |= static_cast<uint8_t>(1U << id);
-        game.message = text::format("SYNERGY: {}!", synergy_name(synergy, hero_row(run.hero)));
-        cart::push_popup(game, game.message, SYNERGY_COLOUR, game.player_x, game.player_z, game.player_y + 2.6F);
+        banner = text::format("SYNERGY: {}!", synergy_name(synergy, hero_row(run.hero)));
+        cart::push_popup(game, banner, SYNERGY_COLOUR, game.player_x, game.player_z, game.player_y + 2.6F);
         cart::spawn_particles(game, SYNERGY_COLOUR, 20, game.player_x, game.player_z, game.player_y + 1);
         synth.sfx_jingle(true);
     }
+    return banner;
 }
 
 Cards owned_cards(const RogueRun& run) {

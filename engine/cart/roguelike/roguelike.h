@@ -35,7 +35,7 @@ StageState kill_rewards(CartGame& game, const Kill& kill, Synth& synth);
 
 // --- Cards (cards.cpp) ---
 void offer_cards(CartGame& game);
-void announce_synergies(CartGame& game, Synth& synth);
+std::string announce_synergies(CartGame& game, Synth& synth);
 std::vector<uint32_t> owned_cards(const RogueRun& run);
 std::vector<uint32_t> armory_cards(const RogueRun& run);
 

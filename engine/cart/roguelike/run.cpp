@@ -155,6 +155,7 @@ std::string act_title(const CartGame& game) {
 }
 
 void save_meta_progress(CartGame& game) {
+    if (!game.keeps_records) return;
     RogueRun& run = game.survivor_run;
     const Result<> written = save::write_rogue_progress(save::save_dir(), game.id(), run.meta);
     run.unsaved = !written;

@@ -89,10 +89,12 @@ void reward_wave(CartGame& game, Synth& synth) {
     const uint64_t bonus = uint64_t{game.wave_state.wave_points} * game.wave * 120 / 100;
     game.score = static_cast<uint32_t>(std::min<uint64_t>(game.score + bonus, UINT32_MAX));
     cart::record_high_score(game);
+    game.write_records();
     game.wave_state.banner_time = 1.2F;
     cart::push_popup(game, text::format("WAVE {} CLEAR! +{}", game.wave, bonus), CLEAR_COLOUR, game.player_x,
                      game.player_z, game.player_y + 2.4F);
-    game.message = text::format("{} · Wave {} Cleared", roguelike::act_title(game), game.wave);
+    const std::string act = in_run(game) ? roguelike::act_title(game) + " · " : ""; // only a run has acts
+    game.message = text::format("{}Wave {} Cleared", act, game.wave);
     synth.sfx_jingle(true);
 }
 
@@ -103,6 +105,7 @@ void offer_upgrades(CartGame& game) {
     for (uint32_t i = 0; i < CHOICES; ++i) {
         waves.upgrade_choices.push_back(UPGRADES[(2 * game.wave + i) % UPGRADES.size()]);
     }
+    waves.chooser_time = 0;
     game.phase = CartPhase::Draft;
     game.message = "D-Pad Left/Right pick · A confirm upgrade";
 }

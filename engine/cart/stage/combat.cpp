@@ -247,11 +247,16 @@ const CartRecord& goal_record(const CartGame& game) {
     return game.interior_state.inside_room ? *game.interior_state.outside_record : game.record;
 }
 
+bool goal_ends_stage(const CartRecord& record) {
+    if (record.wave_mode != WaveMode::none || record.tactics) return false;
+    const bool gate = std::ranges::find(record.entities, EntityRole::goal, &CartEntity::role) != record.entities.end();
+    return record.mode == CartMode::plain || (record.mode == CartMode::heist && !gate);
+}
+
 StageState check_goal(CartGame& game, Synth& synth) {
     const CartRecord& record = goal_record(game);
     const StageState state = StageWatch{game}.state();
-    const bool has_goal = record.wave_mode == WaveMode::none && record.mode != CartMode::heist;
-    if (state != StageState::GoesOn || !has_goal) return state;
+    if (state != StageState::GoesOn || !goal_ends_stage(record)) return state;
     if (goal_met(game, record)) {
         if (!record.endless) {
             return advance_stage(game, synth);
@@ -259,11 +264,7 @@ StageState check_goal(CartGame& game, Synth& synth) {
             endless_next_wave(game, synth);
         }
     } else if (record.time_limit > 0 && game.play_time >= record.time_limit) {
-        record_high_score(game);
-        game.end_timer = 0;
-        game.phase = CartPhase::Lost;
-        synth.push_tone(ToneWave::Triangle, 330, 165, 0.5F, 0.12F);
-        return StageState::Over;
+        return lose_on_points(game, synth);
     }
     return StageState::GoesOn;
 }
@@ -273,6 +274,7 @@ void endless_next_wave(CartGame& game, Synth& synth) {
     const uint32_t bonus = 100 * wave;
     game.score += bonus;
     record_high_score(game);
+    game.write_records();
     game.flash = 1;
     shake_screen(game, 0.12F, 1.4F);
     raise_goal(game.record, wave);

@@ -1,8 +1,5 @@
 #include "engine/cart/stage/stage.h"
 
-#include "engine/save/files.h"
-#include "engine/save/scores.h"
-
 #include <algorithm>
 #include <cmath>
 
@@ -26,9 +23,7 @@ void knock_back(CartGame& game, float source_x, float source_z) {
 }
 
 void lose_game(CartGame& game, Synth& synth) {
-    record_high_score(game);
-    game.end_timer = 0;
-    game.phase = CartPhase::Lost;
+    end_game(game, CartPhase::Lost);
     synth.push_tone(ToneWave::Triangle, 392, 196, 0.6F, 0.12F);
     synth.push_tone_at(ToneWave::Triangle, 262, 131, 0.7F, 0.12F, 0.3F);
 }
@@ -46,8 +41,7 @@ void enter_next_stage(CartGame& game, Synth& synth) {
 }
 
 void win_game(CartGame& game, Synth& synth) {
-    game.end_timer = 0;
-    game.phase = CartPhase::Won;
+    end_game(game, CartPhase::Won);
     synth.push_tone(ToneWave::Square, 523, 523, 0.18F, 0.11F);
     synth.push_tone_at(ToneWave::Square, 659, 659, 0.18F, 0.11F, 0.11F);
     synth.push_tone_at(ToneWave::Square, 784, 784, 0.18F, 0.11F, 0.22F);
@@ -55,11 +49,27 @@ void win_game(CartGame& game, Synth& synth) {
     spawn_particles(game, GOLD, 24, game.player_x, game.player_z, 2);
 }
 
+// Where a new text covers none that can still be read, at most two lines higher. All of them rise alike.
+float clear_height(const CartGame& game, Vec2 at, float height) {
+    constexpr float LINE = 1.3F, NEAR = 1.5F, STILL_READ = 0.3F; // seconds left
+    const float highest = height + 2 * LINE;
+    const auto covered = [&](const Popup& popup) {
+        return popup.life > STILL_READ && length(Vec2{popup.x, popup.z} - at) < NEAR &&
+               std::fabs(popup.height - height) < 0.99F * LINE;
+    };
+    for (int tries = 0; tries < 2; ++tries) {
+        const auto popup = std::ranges::find_if(game.popups, covered);
+        if (popup != game.popups.end()) height = popup->height + LINE;
+    }
+    return std::fmin(height, highest);
+}
+
 } // namespace
 
 Ramp entity_shades(RGB colour) { return cached_shade_ramp(colour::rgb(colour)); }
 
 void push_popup(CartGame& game, std::string text, uint32_t colour, float x, float z, float height) {
+    height = clear_height(game, {x, z}, height);
     if (game.popups.size() >= POPUP_LIMIT) game.popups.erase(game.popups.begin());
     game.popups.push_back({.text = std::move(text), .x = x, .z = z, .height = height, .colour = colour});
 }
@@ -115,15 +125,28 @@ void gain_life(CartGame& game) {
 }
 
 void record_high_score(CartGame& game) {
-    if (!goal_record(game).high_score || game.score == 0) return;
-    const save::RecordedScore recorded = save::record_highscore(save::save_dir(), game.id(), game.score);
-    game.best_score = std::max({game.best_score, recorded.best, game.score});
-    if (recorded.new_best) game.new_best = true;
+    if (!game.keeps_records || !goal_record(game).high_score || game.score <= game.best_score) return;
+    game.best_score = game.score;
+    game.new_best = true;
+}
+
+void end_game(CartGame& game, CartPhase how) {
+    record_high_score(game);
+    game.write_records();
+    game.end_timer = 0;
+    game.phase = how;
+}
+
+StageState lose_on_points(CartGame& game, Synth& synth) {
+    end_game(game, CartPhase::Lost);
+    synth.push_tone(ToneWave::Triangle, 330, 165, 0.5F, 0.12F);
+    return StageState::Over;
 }
 
 StageState advance_stage(CartGame& game, Synth& synth) {
-    record_high_score(game);
     if (game.stage + 1 < game.stages.size()) {
+        record_high_score(game);
+        game.write_records();
         enter_next_stage(game, synth);
         return StageState::Replaced;
     }

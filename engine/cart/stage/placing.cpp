@@ -65,6 +65,12 @@ void place_actors(CartGame& game) {
     }
 }
 
+void settle(const CartGame& game, Actor& actor, float x, float z) {
+    actor.x = actor.home_x = actor.target_x = x;
+    actor.z = actor.home_z = actor.target_z = z;
+    actor.y = ground_height(game, x, z);
+}
+
 Actor make_actor(CartGame& game, uint32_t entity, float x, float z, float height) {
     const float angle = 6.283F * game.rng.unit();
     const float kind_timer = 0.6F + 1.6F * game.rng.unit();

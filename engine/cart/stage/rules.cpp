@@ -38,15 +38,11 @@ void spawn_one(CartGame& game, uint32_t entity) {
         game.actors, [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
     const auto index = static_cast<uint32_t>(dead - game.actors.begin());
     const auto [x, z] = random_free_spot(game, 4);
-    if (index == game.actors.size()) {
-        game.actors.push_back(make_actor(game, entity, x, z, 0));
-    } else {
-        Actor& actor = game.actors[index];
-        actor.alive = true;
-        actor.x = actor.home_x = actor.target_x = x;
-        actor.z = actor.home_z = actor.target_z = z;
-    }
-    game.actors[index].appear_timer = 0.75F;
+    if (index == game.actors.size()) game.actors.push_back(make_actor(game, entity, x, z, 0));
+    Actor& actor = game.actors[index];
+    settle(game, actor, x, z);
+    actor.alive = true;
+    actor.appear_timer = 0.75F;
     if (game.tactics) game.place_unit(index);
     spawn_particles(game, DUST, 8, game.actors[index].x, game.actors[index].z, 0.25F);
 }
@@ -58,10 +54,7 @@ using Action = void (*)(CartGame&, const CartRule&, Synth&);
 void say(CartGame& game, const CartRule& rule, Synth&) { game.message = rule.text; }
 void win(CartGame& game, const CartRule&, Synth& synth) { std::ignore = advance_stage(game, synth); }
 
-void lose(CartGame& game, const CartRule&, Synth&) {
-    game.end_timer = 0;
-    game.phase = CartPhase::Lost;
-}
+void lose(CartGame& game, const CartRule&, Synth&) { end_game(game, CartPhase::Lost); }
 
 void add_score(CartGame& game, const CartRule& rule, Synth&) {
     const int64_t sum = int64_t{game.score} + num::to_i64(rule.amount);

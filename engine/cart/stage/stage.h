@@ -31,6 +31,8 @@ struct StageWatch {
 // --- Who stands where at the start (placing.cpp) ---
 
 Actor make_actor(CartGame& game, uint32_t entity, float x, float z, float height);
+// Puts an actor down on the ground; it is at home there from now on.
+void settle(const CartGame& game, Actor& actor, float x, float z);
 // At the start position of the record, at rest.
 void place_player(CartGame& game);
 // The actors of every entity definition, behind those that are there.
@@ -62,6 +64,8 @@ std::array<float, 2> input_direction(const HeldButtons& held, float camera_cos, 
 // The walk cycle of a body that moves at a velocity; a full stride at the reference speed.
 void walk_step(WalkAnim& walk, float dt, float vx, float vz, float reference_speed);
 void walk_step(Actor& actor, float dt, Vec2 velocity, float reference);
+// The walk cycle of an actor that only a script moves; false while it stands.
+bool walk_as_led(Actor& actor, float dt, float reference);
 
 // --- What the player sees and feels (feedback.cpp) ---
 
@@ -75,7 +79,12 @@ uint32_t raise_combo(CartGame& game);
 StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z);
 // One life more, up to those that the stage gives; never fewer than before.
 void gain_life(CartGame& game);
+// In memory; the end of a stage, a wave or the game writes it, for a file takes too long in the middle of a fight.
 void record_high_score(CartGame& game);
+// The only way into CartPhase::Won or Lost.
+void end_game(CartGame& game, CartPhase how);
+// Lost, though the player still stands: by the clock, the score or the script.
+StageState lose_on_points(CartGame& game, Synth& synth);
 // Enters the next stage, or wins the game.
 StageState advance_stage(CartGame& game, Synth& synth);
 // Opens the speech box with what an entity says.
@@ -88,6 +97,8 @@ StageState step_ball(CartGame& game, uint32_t actor, Synth& synth, float dt);
 StageState defeat_actor(CartGame& game, uint32_t actor, Synth& synth);
 // Whose goal and best score count: in a room they are those of the stage outside.
 const CartRecord& goal_record(const CartGame& game);
+// Whether the cart's goal and time limit decide. Waves, battles, deliveries, matches and gates have ends of their own.
+bool goal_ends_stage(const CartRecord& record);
 StageState check_goal(CartGame& game, Synth& synth);
 void endless_next_wave(CartGame& game, Synth& synth);
 

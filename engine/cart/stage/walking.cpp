@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 
 #include <cmath>
+#include <utility>
 
 namespace cart {
 
@@ -38,6 +39,12 @@ void walk_step(Actor& actor, float dt, Vec2 velocity, float reference) {
     actor.walk_phase = walk.phase;
     actor.walk_blend = walk.blend;
     actor.look_angle = walk.heading;
+}
+
+bool walk_as_led(Actor& actor, float dt, float reference) {
+    const Vec2 way{std::exchange(actor.led_x, 0), std::exchange(actor.led_z, 0)};
+    walk_step(actor, dt, way * (1 / std::fmax(dt, 0.0001F)), reference);
+    return length(way) > 0;
 }
 
 } // namespace cart

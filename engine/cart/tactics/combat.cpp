@@ -187,9 +187,7 @@ StageState burn_unit(CartGame& game, uint32_t index, Synth& synth) {
 // --- The end ---
 
 StageState lose_battle(CartGame& game, Synth& synth) {
-    cart::record_high_score(game);
-    game.phase = CartPhase::Lost;
-    game.end_timer = 0;
+    cart::end_game(game, CartPhase::Lost);
     synth.push_tone(ToneWave::Triangle, 392, 196, 0.6F, 0.12F);
     return StageState::Over;
 }

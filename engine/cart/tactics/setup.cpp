@@ -98,8 +98,8 @@ void set_up(CartGame& game) {
         turn.cursor_row = first->cell_row;
     }
     game.tactics = std::move(turn);
-    game.message = text::format("A select · Y Overwatch/Heal · SELECT Roster{}",
-                                board.enemy_flag ? " · Capture RED Flag!" : "");
+    game.message = text::format("A select · Y Overwatch/Heal · {}",
+                                board.enemy_flag ? "Capture RED Flag!" : "SELECT Roster");
 }
 
 void place_unit(CartGame& game, uint32_t index) {
