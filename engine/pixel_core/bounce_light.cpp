@@ -116,14 +116,16 @@ void read_cell(const PixelCore& core, const Givers& givers, int cell_x, int cell
     LightColour sum;
     int occluders = 0;
     for (int y = cell_y * CELL; y < (cell_y + 1) * CELL; ++y) {
-        for (int x = cell_x * CELL; x < (cell_x + 1) * CELL; ++x) {
-            const GPixel& pixel = core.gbuf.at(x, y);
+        const GPixel* pixels = &core.gbuf.at(cell_x * CELL, y);
+        const uint8_t* sunny = &core.sun_shadow.at(cell_x * CELL, y);
+        for (int x = 0; x < CELL; ++x) {
+            const GPixel& pixel = pixels[x];
             occluders += pixel.occluder != 0 && pixel.layer < 133;
             if (pixel.emission > FAINT_EMISSION) {
                 sum += linear_albedo(core, pixel.albedo) * (static_cast<float>(pixel.emission) / 255.0F * 2.4F);
             } else if (pixel.layer == 255) {
                 sum += given(pixel.albedo, givers.sky, givers.sky, givers.sky);
-            } else if (pixel.layer <= 138 && core.sun_shadow.at(x, y) > 200) {
+            } else if (pixel.layer <= 138 && sunny[x] > 200) {
                 sum += given(pixel.albedo, givers.sun_r, givers.sun_g, givers.sun_b);
             }
         }
@@ -169,10 +171,12 @@ size_t steps_inside(const Ray& ray, int row) {
 
 // Whatever any of a group of cells does.
 uint32_t marks_of(const uint8_t* group) {
-    uint32_t halves[2];
-    static_assert(sizeof halves == GROUP);
-    std::memcpy(halves, group, sizeof halves);
-    return halves[0] | halves[1];
+    static_assert(GROUP == 8);
+    uint32_t left;
+    uint32_t right;
+    std::memcpy(&left, group, 4);
+    std::memcpy(&right, group + 4, 4);
+    return left | right;
 }
 constexpr uint32_t any(uint8_t mark) { return 0x01010101U * mark; }
 
@@ -204,41 +208,46 @@ struct Gathered {
     Sum left;
     Sum right;
 
-    // Adds what the group at (x, y) sees in the first `count` steps of a ray. Dark cells add nothing.
-    void look_along(const Cells& cells, const Ray& ray, size_t count, int x, int y) {
-        const float* light = &cells.light[light_at(x, y)];
-        const uint8_t* marks = &cells.marks[cell_at(x, y)];
-        const Step* step = ray.steps.data();
-        const Step* const end = step + count;
-        // Until something stands in the way all cells take the same share.
-        for (uint32_t found = 0; !(found & any(STOPS)); ++step) {
-            if (step == end) return;
-            found = marks_of(marks + step->cell);
-            if (!(found & any(SHINES))) continue;
-            left.add(light + step->light, step->share);
-            right.add(light + step->light + 4, step->share);
-        }
-        look_past(cells, step, end, cell_at(x, y), light);
-    }
-
-    // The same from the step on that follows the first blocked cell.
-    void look_past(const Cells& cells, const Step* step, const Step* end, size_t from, const float* light) {
-        const int32_t* blocked = &cells.blocked[from];
-        Lanes left_weight = weaken(1.0F, blocked_lanes(blocked + step[-1].cell));
-        Lanes right_weight = weaken(1.0F, blocked_lanes(blocked + step[-1].cell + 4));
-        for (; step != end; ++step) {
-            const uint32_t found = marks_of(&cells.marks[from] + step->cell);
-            if (found & any(SHINES)) {
-                left.add(light + step->light, left_weight * step->share);
-                right.add(light + step->light + 4, right_weight * step->share);
-            }
-            if (!(found & any(STOPS))) continue;
-            left_weight = weaken(left_weight, blocked_lanes(blocked + step->cell));
-            right_weight = weaken(right_weight, blocked_lanes(blocked + step->cell + 4));
-            if (!any_bit(as_bits(left_weight) | as_bits(right_weight))) return;
-        }
+    void add(const float* light, Lanes left_share, Lanes right_share) {
+        left.add(light, left_share);
+        right.add(light + 4, right_share);
     }
 };
+
+// What the group at `from` sees from the step on that follows the first blocked cell, on top of what it has. By value,
+// so that the sums of the caller stay in registers.
+[[gnu::noinline]] Gathered look_past(const Cells& cells, const Step* step, const Step* end, size_t from,
+                                     const float* light, Gathered sum) {
+    const int32_t* blocked = &cells.blocked[from];
+    const uint8_t* marks = &cells.marks[from];
+    Lanes left_weight = weaken(1.0F, blocked_lanes(blocked + step[-1].cell));
+    Lanes right_weight = weaken(1.0F, blocked_lanes(blocked + step[-1].cell + 4));
+    for (; step != end; ++step) {
+        const uint32_t found = marks_of(marks + step->cell);
+        if (found & any(SHINES)) sum.add(light + step->light, left_weight * step->share, right_weight * step->share);
+        if (!(found & any(STOPS))) continue;
+        left_weight = weaken(left_weight, blocked_lanes(blocked + step->cell));
+        right_weight = weaken(right_weight, blocked_lanes(blocked + step->cell + 4));
+        if (!any_bit(as_bits(left_weight) | as_bits(right_weight))) break;
+    }
+    return sum;
+}
+
+// What the group at (x, y) sees in the first `count` steps of a ray, on top of what it has. Dark cells add nothing.
+Gathered look_along(const Cells& cells, const Ray& ray, size_t count, int x, int y, Gathered sum) {
+    const float* light = &cells.light[light_at(x, y)];
+    const uint8_t* marks = &cells.marks[cell_at(x, y)];
+    const Step* step = ray.steps.data();
+    const Step* const end = step + count;
+    // Until something stands in the way all cells take the same share.
+    while (step != end) {
+        const uint32_t found = marks_of(marks + step->cell);
+        if (found & any(SHINES)) sum.add(light + step->light, step->share, step->share);
+        ++step;
+        if (found & any(STOPS)) return look_past(cells, step, end, cell_at(x, y), light, sum);
+    }
+    return sum;
+}
 
 void gather_row(const Cells& cells, const Rays& rays, int y, Bounce& bounce) {
     std::array<size_t, DIRECTIONS> down;
@@ -248,7 +257,7 @@ void gather_row(const Cells& cells, const Rays& rays, int y, Bounce& bounce) {
         Gathered light;
         for (size_t k = 0; k < rays.size(); ++k) {
             const size_t steps = std::min(down[k], rays[k].across[static_cast<size_t>(group)]);
-            light.look_along(cells, rays[k], steps, x, y);
+            light = look_along(cells, rays[k], steps, x, y, light);
         }
         const auto place = static_cast<size_t>(y * WIDTH + x);
         light.left.store(bounce, place);

@@ -266,9 +266,10 @@ void grade_blocks(const BlockGrader& with, int first, int last, Canvas& canvas) 
             block.move_to(x, y, static_cast<size_t>((y >> SHIFT) * (FRAME_WIDTH >> SHIFT) + (x >> SHIFT)));
             std::array<std::array<uint32_t, SIZE>, SIZE> colours; // written at once, so that all else stays in registers
             for (int row = 0; row < SIZE; ++row) {
+                const GPixel* pixels = &with.core.gbuf.at(x, y + row);
                 for (int column = 0; column < SIZE; ++column) {
                     colours[static_cast<size_t>(row)][static_cast<size_t>(column)] =
-                        block.colour(with.core.gbuf.at(x + column, y + row), x + column, y + row);
+                        block.colour(pixels[column], x + column, y + row);
                 }
             }
             for (int row = 0; row < SIZE; ++row) {
