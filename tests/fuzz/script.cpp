@@ -1,3 +1,4 @@
+#include "tests/fuzz/calls.h"
 #include "tests/fuzz/targets.h"
 
 #include "engine/script/interpreter.h"
@@ -21,13 +22,9 @@ Result<ScriptProgram> compile_what_can_be(std::string source) {
     const std::string_view names[] = {"echo", "refuse", "btn"};
     Result<ScriptProgram> program = script::compile(source, names);
     for (int tries = 0; !program && tries < 10; ++tries) {
-        const std::string_view error = program.error();
-        if (!error.starts_with("line ")) break;
-        std::vector<std::string_view> lines = text::split(source, '\n');
-        const size_t line = text::read_u64(error.substr(5, error.find(':') - 5)).value();
-        if (line < 1 || line > lines.size()) stop_program("script: an error in a line that there isn't");
-        lines.erase(lines.begin() + static_cast<ptrdiff_t>(line - 1));
-        source = text::join({lines.begin(), lines.end()}, "\n");
+        std::optional<std::string> rest = without_bad_line(source, program.error());
+        if (!rest) break;
+        source = std::move(*rest);
         program = script::compile(source, names);
     }
     return program;
