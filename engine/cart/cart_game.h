@@ -1,8 +1,8 @@
 // The game object behind every cart: its stages, the running stage, and the state of its script, modes and engines.
 //
 // A stage can end in the middle of anything (an exit touched, a rule that wins, a script that calls win()), and the
-// lists below are then new ones. Whoever walks over them compares `restarts` after each call that can restart, and ends
-// the frame when it changed.
+// lists below are then new ones. Every call that can end it answers with a StageState (stage/stage.h), and the compiler
+// lets no caller ignore it.
 #pragma once
 
 #include "engine/base/random.h"
@@ -76,6 +76,10 @@ public:
     // Compiles the record's script and runs its start in place of the script before it.
     void start_script();
     void set_script_error(std::string_view error);
+    // The footer shows the beginning of an error, standard error all of it.
+    void show_error(std::string_view of, std::string_view error);
+    // On standard error; once, though every frame may meet it again.
+    void print_error(std::string_view error);
     void place_unit(uint32_t actor); // tactics::place_unit, which the stage below it needs
 
     // Whether somebody plays from now on. A cart that runs by itself, behind a menu or for a picture, keeps nothing.

@@ -301,6 +301,7 @@ struct CartRecord {
     bool loop = false; // a looping scene, not a game
     MusicMood music = MusicMood::Hub;
     std::optional<SceneSpec> scene;
+    std::string scene_error; // why the cart's own scene can't be shown
 
     // Script
     std::string script;

@@ -54,7 +54,8 @@ TEST(CartBake, ASceneTakesThePlaceOfTheWorld) {
     CartGame broken(record);
     testing::internal::CaptureStderr();
     broken.reset(picture);
-    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("scene: "));
+    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("AI Game: "));
+    EXPECT_TRUE(broken.message.starts_with("Scene error "));
     EXPECT_FALSE(broken.scene);
     EXPECT_TRUE(broken.world_canvas);
     EXPECT_FALSE(broken.rebake);

@@ -50,6 +50,16 @@ TEST(CartStart, ClearingAStageGivesALifeBackAndSkipsTheIntro) {
     EXPECT_EQ(game.outcome(), Outcome::Won);
 }
 
+TEST(CartStart, SaysWhyItsSceneIsMissing) {
+    testing::internal::CaptureStderr();
+    CartGame game = start(R"({"title": "Yard", "scene": {"script": "function draw() end",
+        "materials": {"wall": {"pattern": "stucco"}}}, "script": "function update(dt) end"})");
+    game.restart(false);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Yard: " + game.record.scene_error + "\n") << "once";
+    EXPECT_TRUE(game.message.starts_with("Scene error ")) << game.message;
+    EXPECT_TRUE(game.script);
+}
+
 TEST(CartStart, SetsUnitsOnFreeCells) {
     const CartGame game = start(R"({"tactics": {"cols": 8, "rows": 5, "high_ground": [[7, 0]]}, "entities": [
         {"name": "Ally", "role": "unit", "count": 3, "at": [[9, -3], [7, 0]]},

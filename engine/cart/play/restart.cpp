@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 
 namespace {
 
@@ -89,6 +90,7 @@ void CartGame::restart(bool keep_lives) {
     message = stages.size() > 1 ? text::format("Stage {}/{} · {}", stage + 1, stages.size(), goal) : goal;
 
     cart::set_up_modes(*this, keep_lives);
+    if (!record.scene_error.empty()) show_error("Scene", record.scene_error);
     start_script();
     if (record.custom) rebake = true;
 }
@@ -105,9 +107,22 @@ void CartGame::start_script() {
 }
 
 void CartGame::set_script_error(std::string_view error) {
-    message = text::first_chars(text::format("Script error {}", error), ERROR_BANNER_CHARS);
+    show_error("Script", error);
     custom_error = error;
     script.reset();
+}
+
+void CartGame::show_error(std::string_view of, std::string_view error) {
+    message = text::first_chars(text::format("{} error {}", of, error), ERROR_BANNER_CHARS);
+    print_error(error);
+}
+
+void CartGame::print_error(std::string_view error) {
+    static thread_local std::string printed;
+    std::string line = text::format("{}: {}\n", title_, error);
+    if (printed == line) return;
+    printed = std::move(line);
+    std::fputs(printed.c_str(), stderr);
 }
 
 namespace cart {

@@ -97,9 +97,10 @@ void read_music(CartReader& reader) { reader.record.music = music_preset(keyword
 
 namespace {
 
-// A scene that can't be read is none.
+// A scene that can't be read is none; the game says why when it starts.
 void set_scene(CartRecord& record, Result<SceneSpec> scene) {
     record.scene.reset();
+    record.scene_error = scene ? "" : scene.error();
     if (!scene) return;
     record.scene = std::move(*scene);
     record.scene->engine = static_cast<uint8_t>(record.engine);

@@ -14,7 +14,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 namespace cart_render {
 
@@ -68,7 +67,7 @@ bool bake_scene(CartGame& game, RenderContext& context) {
         if (!game.custom_error) game.set_script_error(scene.error());
         return true;
     }
-    std::fprintf(stderr, "scene: %s\n", scene.error().c_str());
+    game.show_error("Scene", scene.error());
     place_camera(game.record, context); // the scene may have moved it
     return false;
 }

@@ -21,7 +21,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <cstring>
 #include <optional>
 
@@ -35,13 +34,15 @@ void draw_custom_frame(CartGame& game, RenderContext& context) {
         const LentProgram lent(*game.script, *game.scene);
         return scene::draw_frame(*game.scene, context, game.play_time);
     }();
-    if (!drawn) cart_render::draw_script_error_banner(context.frame_colour, drawn.error());
+    if (drawn) return;
+    game.print_error(drawn.error());
+    cart_render::draw_script_error_banner(context.frame_colour, drawn.error());
 }
 
 void draw_scene_frame(CartGame& game, RenderContext& context) {
     const float period = std::fmax(game.record.loop_secs, 2.5F);
     const Result<> drawn = scene::draw_frame(*game.scene, context, figure::phase_of(game.clock / period));
-    if (!drawn) std::fprintf(stderr, "scene: %s\n", drawn.error().c_str());
+    if (!drawn) game.print_error(drawn.error());
 }
 
 // --- The plain engine ---
