@@ -99,7 +99,7 @@ TEST(ScriptInterpreter, EndsHostileScripts) {
          "line 1: too many nested calls in function (endless recursion?)"},
         {"t = {} t.f = function() return t.f() end t.f()",
          "line 1: too many nested calls in function (endless recursion?)"},
-        {"local all = {} for i = 1, 20000 do all[i] = string.rep('x', 4000) end", too_much},
+        {"local all = {} for i = 1, 20000 do all[i] = string.format('%4000d', i) end", too_much},
         {"t = {} for i = 1, 20000 do t[i] = {{}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}} end", too_much},
         {"local last for i = 1, 190000 do last = {last} end", "nil"},
     };
