@@ -49,7 +49,7 @@ Ray plan_ray(Vec2 direction) {
         const int right = num::round_to_i32(at.x);
         const int down = num::round_to_i32(at.y);
         ray.steps[static_cast<size_t>(i)] = {right, down, down * STRIDE + right, 3 * down * STRIDE + right,
-                                              1.0F / (1.0F + 0.24F * distance)};
+                                             1.0F / (1.0F + 0.24F * distance)};
         at = at + direction * 1.25F;
     }
     for (int group = 0; group < GROUPS; ++group) {
@@ -78,7 +78,7 @@ constexpr uint8_t STOPS = 1;
 constexpr uint8_t SHINES = 2;
 
 struct Cells {
-    std::array<float, 3 * STRIDE * HEIGHT> light{}; // a row of red, one of green, one of blue: near each other is quicker
+    std::array<float, 3 * STRIDE * HEIGHT> light{}; // for each row its red, then its green and its blue
     std::array<int32_t, STRIDE * HEIGHT> blocked{}; // all bits or none
     std::array<uint8_t, STRIDE * HEIGHT> marks{};
 };

@@ -264,7 +264,7 @@ void grade_blocks(const BlockGrader& with, int first, int last, Canvas& canvas) 
         Block block(with);
         for (int x = 0; x < FRAME_WIDTH; x += SIZE) {
             block.move_to(x, y, static_cast<size_t>((y >> SHIFT) * (FRAME_WIDTH >> SHIFT) + (x >> SHIFT)));
-            std::array<std::array<uint32_t, SIZE>, SIZE> colours; // written at once, so that all else stays in registers
+            std::array<std::array<uint32_t, SIZE>, SIZE> colours; // all else stays in registers
             for (int row = 0; row < SIZE; ++row) {
                 const GPixel* pixels = &with.core.gbuf.at(x, y + row);
                 for (int column = 0; column < SIZE; ++column) {

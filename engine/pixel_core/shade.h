@@ -69,8 +69,8 @@ private:
     Vec2 sun_;                      // a unit long
     int rim_x_ = 0;                 // the neighbour toward the sun
     int rim_y_ = 0;
-    float left_ = 0; // the world's column at the left edge
-    std::vector<LightBeam> beams_;    // those in view: a wide world has many
+    float left_ = 0;                 // the world's column at the left edge
+    std::vector<LightBeam> beams_;   // those in view: a wide world has many
     std::vector<BeamCut> beam_cuts_; // of all of them at the first row, then at the next
     LightColour silhouette_;
     bool lifts_ = false; // dark values, that is

@@ -1,4 +1,4 @@
-// Carts on the lit 2-D engine are played from left to right: everybody keeps to one depth, and scenery is only looked at.
+// Carts on the lit 2-D engine are played from left to right: everybody keeps to one depth and passes the scenery.
 #pragma once
 
 #include "engine/record/record.h"

@@ -77,7 +77,8 @@ TEST(SideView, IsPlayedToItsLoss) {
 
 // One can't walk around a door here.
 TEST(SideView, DoorsTakeThoseWhoStopAtThem) {
-    Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": -3}, "entities": [{"name": "Gem", "at": [[9, 0]]}],
+    Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": -3},
+        "entities": [{"name": "Gem", "count": 1, "at": [[9, 0]]}],
         "props": [{"kind": "doorway", "x": 0, "y": -5, "room": 0}],
         "interiors": [{"title": "Inn", "player": {"x": 1, "y": 3}, "entities": [{"name": "Cup", "at": [[6, 0]]}],
                        "props": [{"kind": "doorway", "x": 1, "y": 3, "room": 0}]}]})");

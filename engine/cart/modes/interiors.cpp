@@ -28,7 +28,9 @@ void show_title(CartGame& game) {
 void go_in(CartGame& game, uint32_t room, Synth& synth) {
     enter_from_outside(game, room, STEP_OUT, DOOR_SILENCE);
     show_title(game);
-    game.message = text::format("Inside {} · Walk to south door to exit", game.record.title);
+    const bool from_the_side = cart::is_side_view(game.record);
+    game.message = text::format("Inside {} · {}", game.record.title,
+                                from_the_side ? "Stop at a door to leave" : "Walk to south door to exit");
     synth.push_tone(ToneWave::Triangle, 440, 620, 0.11F, 0.08F);
 }
 
