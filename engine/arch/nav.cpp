@@ -428,16 +428,16 @@ void open_barrier(std::vector<CartProp>& generated, Vec2 at) {
     }
 }
 
-// Breaks through to a goal behind walls that lie elsewhere than on the straight way.
-void break_through(const CartRecord& cart, std::span<const CartProp> own_props, Vec2 start, Vec2 goal,
+// Breaks through to a goal behind walls that lie elsewhere than on the straight way. False when nothing can be opened.
+bool break_through(const CartRecord& cart, std::span<const CartProp> own_props, const WalkGrid& grid, Vec2 goal,
                    std::vector<CartProp>& generated) {
-    const WalkGrid grid = build_walk_grid(cart, own_props, generated, start);
-    if (is_reached(grid, goal)) return;
     std::vector<CartProp> lasting = generated;
     std::erase_if(lasting, may_be_opened);
     const std::vector<uint8_t> walkable = find_walkable(grid, {cart, {own_props, generated}});
     const std::vector<uint8_t> passable = find_walkable(grid, {cart, {own_props, lasting}});
-    for (const Vec2 at : find_barriers(grid, walkable, passable, goal)) open_barrier(generated, at);
+    const std::vector<Vec2> barriers = find_barriers(grid, walkable, passable, goal);
+    for (const Vec2 at : barriers) open_barrier(generated, at);
+    return !barriers.empty();
 }
 
 // --- The start ---
@@ -497,7 +497,11 @@ Vec2 ensure_reachable(const CartRecord& cart, std::span<const CartProp> own_prop
         }
         if (!opened) break;
     }
-    for (const Vec2 goal : goals) break_through(cart, own_props, start, goal, generated);
+    WalkGrid grid = build_walk_grid(cart, own_props, generated, start);
+    for (const Vec2 goal : goals) {
+        if (is_reached(grid, goal) || !break_through(cart, own_props, grid, goal, generated)) continue;
+        grid = build_walk_grid(cart, own_props, generated, start);
+    }
     return start;
 }
 
