@@ -37,6 +37,7 @@ struct VoxelWorld {
     float turn_timer = 0;
     uint8_t time_of_day = 2; // 0 night, 1 sunset, 2 day
     uint8_t rotation = 0;    // of the view
+    uint32_t stage = 0;      // of the cart
 
     explicit VoxelWorld(VoxelVolume world) : volume(std::move(world)) {}
 

@@ -156,13 +156,7 @@ void leave_room(CartGame& game, float silence) {
     game.player_z = rooms.outside_return_z;
     game.player_y = cart::ground_height(game, game.player_x, game.player_z);
     game.projectiles.clear();
-    show_outside(game);
-}
-
-void show_outside(CartGame& game) {
-    game.voxel_world = std::move(game.outside_voxels);
-    game.rebake = game.voxel_world == nullptr;
-    if (game.voxel_world) game.voxel_world->forget_camera();
+    game.rebake = true;
 }
 
 void draw_sign_box(Canvas& canvas, std::string_view text, uint32_t colour) {

@@ -17,8 +17,6 @@ const CartProp* door_at_player(const CartGame& game);
 void enter_from_outside(CartGame& game, uint32_t room, float step, float silence);
 void enter_from_room(CartGame& game, uint32_t room, float silence);
 void leave_room(CartGame& game, float silence);
-// The picture of the outside: the town as it was left, else a new bake.
-void show_outside(CartGame& game);
 
 // The framed box at the top left with a line of text.
 void draw_sign_box(Canvas& canvas, std::string_view text, uint32_t colour);

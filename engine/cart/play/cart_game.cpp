@@ -2,7 +2,6 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/core/core_cart.h"
-#include "engine/cart/modes/rooms.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
@@ -60,11 +59,7 @@ void CartGame::reset(RenderContext& context) {
 }
 
 void cart::return_to_first_stage(CartGame& game) {
-    if (game.stage != 0) {
-        game.rebake = true;
-    } else if (game.interior_state.inside_room) {
-        modes::show_outside(game);
-    }
+    if (game.stage != 0 || game.interior_state.inside_room) game.rebake = true;
     game.stage = 0;
     game.record = game.stages[0];
     game.new_best = false;

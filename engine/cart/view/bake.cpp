@@ -38,7 +38,6 @@ void drop_world(CartGame& game) {
     game.stack_cart.reset();
     game.core_cart.reset();
     game.voxel_world.reset();
-    if (!game.interior_state.inside_room) game.outside_voxels.reset();
     game.scene.reset();
 }
 
@@ -132,13 +131,25 @@ void bake_plain_world(CartGame& game, RenderContext& context) {
     ground_pass(game, context);
 }
 
+// The town that was put aside when the player went in, or a new world.
+std::unique_ptr<VoxelWorld> make_voxel_world(CartGame& game) {
+    std::unique_ptr<VoxelWorld>& town = game.outside_voxels;
+    if (town && !game.interior_state.inside_room && town->stage == game.stage) {
+        town->forget_camera();
+        return std::move(town);
+    }
+    auto world = std::make_unique<VoxelWorld>(voxel_cart::build_world(game.record));
+    world->stage = game.stage;
+    return world;
+}
+
 void bake_engine_world(CartGame& game, RenderContext& context) {
     const CartRecord& record = game.record;
     switch (record.engine) {
     case RenderEngine::context: bake_plain_world(game, context); break;
     case RenderEngine::stack: game.stack_cart = build_stack_world(record); break;
     case RenderEngine::core: game.core_cart = std::make_unique<CoreCart>(CoreCart::bake(record)); break;
-    case RenderEngine::voxel: game.voxel_world = std::make_unique<VoxelWorld>(voxel_cart::build_world(record)); break;
+    case RenderEngine::voxel: game.voxel_world = make_voxel_world(game); break;
     }
 }
 
@@ -149,6 +160,7 @@ void bake(CartGame& game, RenderContext& context) {
     context.clear();
     drop_world(game);
     if (!game.record.scene || !bake_scene(game, context)) bake_engine_world(game, context);
+    if (!game.interior_state.inside_room) game.outside_voxels.reset(); // another stage's
     game.rebake = false;
 }
 
