@@ -133,7 +133,8 @@ TEST(CartPlay, WhoAScriptLeadsWalksAndLooksAhead) {
 }
 
 TEST(CartPlay, WhatComesBackOrIsSpawnedStandsOnTheGround) {
-    Session session(R"({"auto_scene": false, "goal": {"kind": "script"}, "player": {"x": 0, "y": 0},
+    Session session(R"({"engine": "iso_voxel", "auto_scene": false, "goal": {"kind": "script"},
+        "player": {"x": 0, "y": 0},
         "terrain": {"plateaus": [{"min": [-20, -20], "max": [20, 20], "h": 2}]},
         "entities": [{"name": "Coin", "count": 1, "respawn": true, "at": [[0, 0]]}, {"name": "Star", "count": 1}],
         "logic": [{"when": "collect", "do": "spawn", "what": "star"}]})");
