@@ -58,7 +58,7 @@ TEST(SideView, IsPlayedToItsWin) {
     player.hold({.a = true});
     ASSERT_TRUE(game.say_box);
     EXPECT_EQ(game.say_box->text, "Mind the thorns");
-    player.hold({});
+    player.hold({}, 30); // it types
     player.hold({.a = true});
 
     player.walk_to(9);

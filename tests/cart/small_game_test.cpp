@@ -77,6 +77,7 @@ TEST(SmallGame, IsWonAndLostByButtonsOnEveryEngine) {
         play.tap({.a = true});
         ASSERT_TRUE(game.say_box) << engine.name;
         EXPECT_EQ(game.say_box->text, "Mind the crab!");
+        play.tap({.a = true}); // the rest of the line
         play.tap({.a = true});
 
         play.walk_to(-4, -3);

@@ -89,16 +89,16 @@ TEST(SurvivorCamp, TheArmorySellsCardsAndThenTheirLevels) {
     camp.run.camp_screen = 1;
     meta.cards = 0xFFFF & ~(1U << COIL);
     meta.coins = 30;
-    EXPECT_TRUE(camp.shows(266, 232, "[A] 30c", AFFORDABLE));
+    EXPECT_TRUE(camp.shows(266, 229, "[A] 30c", AFFORDABLE));
     EXPECT_TRUE(camp.shows(58, 246, "Shop exclusive · Buy to add to pool", colour::pixel(144, 244, 178)));
 
     meta.cards = 0xFFFF;
     meta.card_levels[COIL] = 1; // the second level costs 20 + 12
-    EXPECT_TRUE(camp.shows(257, 232, "[A] UP 32c", DEAR));
+    EXPECT_TRUE(camp.shows(257, 229, "[A] UP 32c", DEAR));
     EXPECT_TRUE(camp.shows(58, 246, "+14% eff  (1/1)", colour::pixel(144, 244, 178)));
     meta.card_levels[COIL] = CARD_LEVEL_LIMIT;
     meta.coins = 9999;
-    EXPECT_TRUE(camp.shows(272, 232, "MAXED", DEAR));
+    EXPECT_TRUE(camp.shows(272, 229, "MAXED", DEAR));
 
     const Canvas last = camp.shop();
     camp.run.camp_cursor = 99;
