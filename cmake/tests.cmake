@@ -24,9 +24,6 @@ target_link_libraries(frames PRIVATE keplow-parts)
 # The audio bridge is a program of its own; its tests call it in a process that they start.
 add_executable(keplow-tests ${TEST_SOURCES} audio-bridge/bridge.cpp)
 target_link_libraries(keplow-tests PRIVATE keplow-parts GTest::gtest_main)
-if(KEPLOW_PRECOMPILE)
-  target_precompile_headers(keplow-tests PRIVATE <gtest/gtest.h> <algorithm> <map> <optional> <string> <vector>)
-endif()
 # An emulated test program cannot start another one, nor itself again.
 target_compile_definitions(keplow-tests PRIVATE KEPLOW_EMULATED=$<BOOL:${CMAKE_CROSSCOMPILING}>)
 

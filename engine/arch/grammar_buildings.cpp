@@ -267,9 +267,9 @@ void turn_to_path(const WorldPlan& plan, BuildingMass& mass) {
     Served south;
     Served east;
     for_each_path_segment(plan, [&](const TownPath&, Vec2 a, Vec2 b) {
-        const Vec2 before = spatial::nearest_on_segment(south_probe, a, b);
+        const Vec2 before = nearest_on_segment(south_probe, a, b);
         south.offer(south_probe, before, before.x, mass.x, mass.w);
-        const Vec2 beside = spatial::nearest_on_segment(east_probe, a, b);
+        const Vec2 beside = nearest_on_segment(east_probe, a, b);
         east.offer(east_probe, beside, beside.y, mass.y, mass.d);
     });
     const bool prefers_east = east && (!south || east.distance < south.distance - 0.4F);

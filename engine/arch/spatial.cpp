@@ -20,13 +20,6 @@ uint64_t cell_key(int32_t i, int32_t j) {
 
 } // namespace
 
-Vec2 nearest_on_segment(Vec2 point, Vec2 a, Vec2 b) {
-    const Vec2 along = b - a;
-    const float squared = along.x * along.x + along.y * along.y;
-    if (squared < 1e-8F) return a;
-    return a + along * num::clamp(((point.x - a.x) * along.x + (point.y - a.y) * along.y) / squared, 0.0F, 1.0F);
-}
-
 float distance_to_segment(Vec2 point, Vec2 a, Vec2 b) { return distance(point, nearest_on_segment(point, a, b)); }
 
 float distance_to_polyline(Vec2 point, std::span<const Vec2> points) {

@@ -18,7 +18,6 @@ enum class BoxTag : uint8_t { building, wall, water, bridge, gate, doorway, thin
 namespace spatial {
 
 inline float distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
-Vec2 nearest_on_segment(Vec2 point, Vec2 a, Vec2 b);
 float distance_to_segment(Vec2 point, Vec2 a, Vec2 b);
 // The largest float when there are no points.
 float distance_to_polyline(Vec2 point, std::span<const Vec2> points);

@@ -51,13 +51,14 @@ constexpr float floor(float value) {
     return whole > value ? whole - 1.0F : whole;
 }
 
-// The nearest integer, halves away from zero: std::round without the call.
-constexpr int32_t round_to_i32(float value) {
-    const int32_t whole = to_i32(value);
-    if (!(__builtin_fabsf(value) < 0x1p23F)) return whole;
-    const float rest = value - static_cast<float>(whole); // exact
-    return whole + (rest >= 0.5F) - (rest <= -0.5F);
-}
+// The part above the floor, 0 to 1.
+constexpr float fraction(float value) { return value - floor(value); }
+// What stands after the point: below 0 for a number below 0.
+constexpr float after_point(float value) { return value - __builtin_truncf(value); }
+
+// The nearest integer, halves away from zero: std::round without the call. The number added is the largest below a
+// half: with a half itself, what lies just below one would be rounded up.
+constexpr int32_t round_to_i32(float value) { return to_i32(value + __builtin_copysignf(0x1.fffffep-2F, value)); }
 
 // The nearest f32 of an f64; what is too large becomes an infinity.
 constexpr float to_f32(double value) { return static_cast<float>(value); }
@@ -69,6 +70,9 @@ constexpr Number clamp(Number value, Number low, Number high) {
     if (value < low) value = low;
     return value;
 }
+
+// Timers count seconds down to 0.
+constexpr void count_down(float& timer, float dt) { timer = timer - dt > 0 ? timer - dt : 0.0F; }
 
 // Sums that stop at the largest value.
 constexpr uint64_t add_saturating(uint64_t a, uint64_t b) {

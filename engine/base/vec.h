@@ -1,7 +1,16 @@
 // Points and directions in 32-bit floats.
 #pragma once
 
+#include "engine/base/number.h"
+
 #include <cmath>
+
+namespace math {
+
+inline constexpr float PI = 3.14159265358979F;
+inline constexpr float TURN = 2 * PI; // a full one, in radians
+
+} // namespace math
 
 struct Vec2 {
     float x = 0;
@@ -32,10 +41,27 @@ constexpr float mix(float a, float b, float t) { return a + (b - a) * t; }
 constexpr Vec2 mix(Vec2 a, Vec2 b, float t) { return a + (b - a) * t; }
 constexpr Vec3 mix(Vec3 a, Vec3 b, float t) { return a + (b - a) * t; }
 
+// From 0 to 1 with a soft start and end.
+constexpr float smoothstep(float t) { return t * t * (3 - 2 * t); }
+// What follows its target goes this fraction of the rest in `dt` seconds: the higher the rate, the closer it keeps.
+constexpr float eased(float rate, float dt) { return rate * dt < 1 ? rate * dt : 1.0F; }
+
 // An angle in radians, brought into [-pi, pi].
 inline float wrap_angle(float angle) {
-    constexpr float HALF_TURN = 3.14159265F;
-    angle = std::fmod(angle, 2 * HALF_TURN);
-    if (angle > HALF_TURN) return angle - 2 * HALF_TURN;
-    return angle < -HALF_TURN ? angle + 2 * HALF_TURN : angle;
+    angle = std::fmod(angle, math::TURN);
+    if (angle > math::PI) return angle - math::TURN;
+    return angle < -math::PI ? angle + math::TURN : angle;
+}
+// The same from 0 up to a full turn.
+inline float positive_angle(float angle) {
+    angle = std::fmod(angle, math::TURN);
+    return angle < 0 ? angle + math::TURN : angle;
+}
+
+// The point of the line from a to b that is nearest to `point`.
+constexpr Vec2 nearest_on_segment(Vec2 point, Vec2 a, Vec2 b) {
+    const Vec2 along = b - a;
+    const float squared = along.x * along.x + along.y * along.y;
+    if (squared < 1e-8F) return a;
+    return a + along * num::clamp(((point.x - a.x) * along.x + (point.y - a.y) * along.y) / squared, 0.0F, 1.0F);
 }

@@ -1,6 +1,8 @@
 // The things that live in a running stage: actors, bolts, particles and popups.
-// The ground is x and z here, y is the height.
+// A point on the ground is one value, and its height another.
 #pragma once
+
+#include "engine/base/vec.h"
 
 #include <cstdint>
 #include <string>
@@ -21,20 +23,15 @@ struct Actor {
     bool alive = true;
 
     // Where it is
-    float x = 0;
-    float z = 0;
-    float y = 0; // of its feet
+    Vec2 at{};
+    float height = 0; // of its feet
     float hop_height = 0;
-    float led_x = 0; // how far a script has moved it since its last step
-    float led_z = 0;
-    float home_x = 0;
-    float home_z = 0;
-    float target_x = 0; // landing spot of one that drops into a wave
-    float target_z = 0;
+    Vec2 led{}; // how far a script has moved it since its last step
+    Vec2 home{};
+    Vec2 target{}; // landing spot of one that drops into a wave
 
     // How it moves
-    float dir_x = 1; // unit vector; the velocity of a ball in flight
-    float dir_z = 0;
+    Vec2 dir{1, 0};        // unit vector; the velocity of a ball in flight, before that the place where it lands
     float phase_angle = 0; // patrols and circles start from it
     float facing = 0;      // heading of its movement
     float walk_phase = 0;
@@ -74,10 +71,8 @@ struct Actor {
 };
 
 struct Bolt {
-    float x = 0;
-    float z = 0;
-    float vx = 0;
-    float vz = 0;
+    Vec2 at{};
+    Vec2 velocity{};
     float life = 0; // seconds left
     uint32_t damage = 0;
     float blast_radius = 0; // above 0: explodes where it stops
@@ -92,20 +87,17 @@ struct Bolt {
 
 struct Popup {
     std::string text;
-    float x = 0;
-    float z = 0;
+    Vec2 at{};
     float height = 0;
     uint32_t colour = 0xFFFFFFFF;
     float life = 0.95F;
 };
 
 struct Particle {
-    float x = 0;
-    float z = 0;
+    Vec2 at{};
     float height = 0;
-    float vx = 0;
-    float vz = 0;
-    float vy = 0;
+    Vec2 velocity{};
+    float rise = 0;
     float life = 0.6F;
     uint32_t colour = 0xFFFFFFFF;
 };

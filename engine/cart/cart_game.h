@@ -6,6 +6,7 @@
 #pragma once
 
 #include "engine/base/random.h"
+#include "engine/base/vec.h"
 #include "engine/cart/actor.h"
 #include "engine/cart/battle_state.h"
 #include "engine/cart/mode_state.h"
@@ -36,6 +37,22 @@ enum class CartPhase : uint8_t { Camp, Intro, Play, Draft, Won, Lost };
 struct SayBox {
     std::string text;
     SpeakerLook look;
+};
+
+// The player's body and what it is doing; every stage starts it anew. Timers in seconds.
+struct PlayerState {
+    Vec2 at;          // on the ground
+    float height = 0; // of the ground under the feet
+    Vec2 velocity{};
+    WalkAnim walk{0, 0, -math::PI / 2}; // its heading is where the player looks
+    float jump_height = 0;
+    float jump_speed = 0;
+    float action_buffer = 0; // in which a pressed A still acts
+    float swing_timer = 0;
+    float hurt_timer = 0;
+    float dash_timer = 0;
+    float dash_cooldown = 0;
+    float attack_cooldown = 0;
 };
 
 class CartGame final : public Game {
@@ -122,22 +139,10 @@ public:
     std::optional<SayBox> say_box;
     float say_timer = 0;
 
-    // Player
-    float player_x = 0;
-    float player_z = 0;
-    float player_y = 0; // ground under the feet
-    float jump_height = 0;
-    float jump_speed = 0;
-    float player_vx = 0;
-    float player_vz = 0;
-    WalkAnim player_walk{0, 0, -1.5707964F}; // the heading is the player's facing
-    std::array<float, 2> move_dir{0, -1};    // last input direction
-    float action_buffer = 0;                 // seconds in which a pressed A still acts
-    float swing_timer = 0;
-    float hurt_timer = 0;
-    float dash_timer = 0;
-    float dash_cooldown = 0;
-    float attack_cooldown = 0;
+    PlayerState player;
+    Vec2 move_dir{0, -1}; // last input direction
+
+    // Defeats in a row
     uint32_t stomp_chain = 0;
     uint32_t combo = 0;
     float combo_timer = 0;
@@ -148,7 +153,7 @@ public:
     std::optional<Buttons> frozen_buttons; // of the last frozen frame, and of the last one before the freeze
     float shake_timer = 0;
     float shake_strength = 0; // pixels
-    std::array<float, 2> scroll{}; // of a large world's picture, in pixels
+    Vec2 scroll{};            // of a large world's picture, in pixels
 
     // The world's lists
     std::vector<Actor> actors;

@@ -21,10 +21,8 @@ struct CourierState {
     uint32_t deliveries_made = 0;
     float boat_heading = 0;
     float boat_speed = 0;
-    float boat_x = 0;
-    float boat_z = 0;
-    float depot_x = 0;
-    float depot_z = 0;
+    Vec2 boat{};
+    Vec2 depot{};
     float slipstream_cooldown = 0;
     float oar_boost_time = 0;
     float oar_cooldown = 0;
@@ -34,8 +32,7 @@ struct InteriorState {
     bool inside_room = false;
     uint32_t current_room = 0; // index in the stage record's interiors
     float door_cooldown = 0;
-    float outside_return_x = 0;
-    float outside_return_z = 0;
+    Vec2 outside_return{};
 
     // Put aside while the player is inside
     std::vector<Actor> outside_actors;
@@ -53,10 +50,8 @@ struct InteriorState {
 };
 
 struct Fielder {
-    float x = 0;
-    float z = 0;
-    float home_x = 0;
-    float home_z = 0;
+    Vec2 at{};
+    Vec2 home{};
     WalkAnim walk;
     FigurePalette colours;
     bool has_ball = false;
@@ -96,18 +91,14 @@ struct CricketMatch {
     uint32_t runs_this_ball = 0;
     bool throwing = false;
     float throw_progress = 0;
-    float throw_from_x = 0;
-    float throw_from_z = 0;
+    Vec2 throw_from{};
 
     // The pitch
-    float crease_x = 0;
-    float crease_z = 0;
-    float bowl_x = 0;
-    float bowl_z = -4.6F;
+    Vec2 crease{};
+    Vec2 bowl{0, -4.6F};
 
     // Bowling
-    float pitch_x = 0;
-    float pitch_z = 1.5F;
+    Vec2 pitch{0, 1.5F};
     float meter = 0;
     float meter_dir = 1;
     float bowl_quality = 1;

@@ -1,6 +1,7 @@
 // The state of the survivor modes: the waves that both share, and the run with its hero, cards and effects.
 #pragma once
 
+#include "engine/base/vec.h"
 #include "engine/render/colour.h"
 #include "engine/save/rogue_meta.h"
 
@@ -43,14 +44,16 @@ struct WaveState {
 };
 
 struct CoinPickup {
-    float x = 0, z = 0, y = 0.4F;
-    float vx = 0, vz = 0, vy = 0;
+    Vec2 at{};
+    float height = 0.4F;
+    Vec2 velocity{};
+    float rise = 0;
     float life = 0;
     uint32_t value = 1;
 };
 
 struct Ring {
-    float x = 0, z = 0;
+    Vec2 at{};
     float radius = 0;
     float life = 0;
     float duration = 0;
@@ -64,7 +67,7 @@ struct Arc {
 };
 
 struct Sweep {
-    float x = 0, z = 0;
+    Vec2 at{};
     float angle = 0;
     float reach = 0;
     float half_arc = 0;
@@ -75,7 +78,7 @@ struct Sweep {
 };
 
 struct Keg {
-    float x = 0, z = 0;
+    Vec2 at{};
     float fuse = 0.58F;
 };
 
@@ -98,7 +101,7 @@ struct RogueRun {
     float ability_time = 0;
     float ability_duration = 0.34F;
     float ability_cooldown_left = 0;
-    std::array<float, 2> ability_dir{0, -1};
+    Vec2 ability_dir{0, -1};
     float swing_time = 0;
     float swing_duration = 0.4F;
     float attack_angle = 0;
@@ -108,8 +111,7 @@ struct RogueRun {
     Buff buff = Buff::None;
     float buff_time = 0;
     Buff crate_kind = Buff::None;
-    float crate_x = 0;
-    float crate_z = 0;
+    Vec2 crate{};
     float crate_height = 0;
     float crate_progress = 0;
     float crate_life = 0;

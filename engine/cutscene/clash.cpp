@@ -61,7 +61,7 @@ constexpr float ATTACKER_FALLS = 1.65F;
 // Both come in from their sides.
 float slide(float t) {
     const float p = num::clamp(t / 0.28F, 0.0F, 1.0F);
-    return 6 * (1 - p * p * (3 - 2 * p));
+    return 6 * (1 - smoothstep(p));
 }
 
 int32_t drained(int32_t before, int32_t after, const Beat& beat, float t) {

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr float FULL_TURN = 2 * math::PI;
-
 // A direction on the ground, against the figure's facing.
 struct Heading {
     float cos = 1;
@@ -219,7 +217,7 @@ void crown(const Dresser& d) {
     constexpr uint32_t GOLD = colour::rgb(244, 202, 86);
     constexpr int SPIKES = 28;
     for (int spike = 0; spike < SPIKES; ++spike) {
-        const Heading heading(FULL_TURN * static_cast<float>(spike) / SPIKES);
+        const Heading heading(math::TURN * static_cast<float>(spike) / SPIKES);
         const BodyPoint foot = moved(d.body.head, heading, 0.19F, 0, BRIM);
         const float height = spike % 7 < 2 ? 0.17F : 0.08F;
         for (float up = 0; up <= height; up += 0.04F) d.point(GOLD, moved(foot, 0, 0, up));

@@ -180,7 +180,7 @@ Motion& motion_of(PoseKind kind) {
 float eased(PoseEase ease, float u) {
     if (ease == PoseEase::Out) return 1 - (1 - u) * (1 - u) * (1 - u);
     if (ease == PoseEase::In) return u * u * u;
-    return u * u * (3 - 2 * u);
+    return smoothstep(u);
 }
 
 // The roll begins and ends on its feet; between, its keys give the height.

@@ -13,8 +13,6 @@ namespace {
 
 constexpr float GRAVITY = 9.8F;
 
-float fract(float value) { return value - num::floor(value); }
-
 // Points of an upright plane through `foot`: across it, and up in world height.
 struct UprightPlane {
     RenderContext& context;
@@ -110,7 +108,7 @@ void draw_smoke_plume(RenderContext& context, Vec3 base, float wind, float time)
     constexpr int PUFFS = 14;
     for (int i = 0; i < PUFFS; ++i) {
         const auto puff = static_cast<float>(i);
-        const float age = fract(0.32F * time + puff / PUFFS);
+        const float age = num::fraction(0.32F * time + puff / PUFFS);
         const Vec3 centre = base + Vec3{1.3F * wind * age * age + 0.22F * age * std::sin(1.7F * time + puff),
                                         0.18F * age * std::cos(time + 2 * puff), 3 * age};
         const float radius = 0.08F + 0.26F * age;
@@ -131,7 +129,7 @@ void draw_turning_blades(RenderContext& context, const TurningBlades& blades) {
         for (float d = out.start; d <= out.end; d += out.step) {
             plane.plot(spar, cosine * d, blades.hub.z + sine * d);
             if (!(blades.cloth_width > 0.05F && d > 0.22F * blades.length)) continue;
-            const uint32_t pixel = fract(3 * d) < 0.18F ? spar : cloth; // the lattice under the cloth
+            const uint32_t pixel = num::fraction(3 * d) < 0.18F ? spar : cloth; // the lattice under the cloth
             for (float e = 0.05F; e < blades.cloth_width; e += 0.05F) {
                 plane.plot(pixel, cosine * d - sine * e, blades.hub.z + sine * d + cosine * e);
             }

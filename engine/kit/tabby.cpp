@@ -11,7 +11,6 @@ namespace {
 
 using kit::ModelFrame;
 
-constexpr float TAU = 2 * math::PI;
 constexpr float SIDES[] = {-1, 1};
 
 struct Tabby {
@@ -43,7 +42,7 @@ void draw_legs(const Tabby& cat) {
     constexpr Leg LEGS[] = {{0.3F, 0.16F, 0}, {0.3F, -0.16F, math::PI}, {-0.3F, 0.17F, math::PI}, {-0.3F, -0.17F, 0}};
     const float amp = cat.stance.amp, size = cat.body.size;
     for (const Leg& leg : LEGS) {
-        const float step = leg.phase + TAU * cat.stance.stride;
+        const float step = leg.phase + math::TURN * cat.stance.stride;
         const Vec3 foot = {leg.x + 0.18F * amp * std::sin(step), leg.y,
                            0.08F + 0.11F * amp * std::fmax(0.0F, std::cos(step))};
         kit::draw_banded_chain(cat.context, cat.coat, cat.cream, cat.body.at.z + 0.25F * size,
@@ -87,7 +86,7 @@ void draw_face(const Tabby& cat) {
 }
 
 void draw_tail(const Tabby& cat) {
-    const float sway = 0.22F * std::sin(TAU * cat.stance.phase);
+    const float sway = 0.22F * std::sin(math::TURN * cat.stance.phase);
     const auto joint = [&](float u) {
         return Vec3{-0.48F - 0.36F * u + 0.18F * u * u, sway * u * u, cat.height + 0.14F + 0.65F * u};
     };
@@ -127,7 +126,7 @@ void draw_tabby(RenderContext& context, SampleCount& samples, const TabbyPalette
                             std::fmax(1.6F * size, 0.1F));
 
     // The body bobs twice for every stride.
-    const float height = 0.42F + 0.055F * stance.amp * std::fabs(std::sin(2 * TAU * stance.stride));
+    const float height = 0.42F + 0.055F * stance.amp * std::fabs(std::sin(2 * math::TURN * stance.stride));
     const ModelFrame body(stance.at, stance.facing, size);
     const ModelFrame head(body({0.54F, 0, height + 0.27F}), stance.facing + stance.turn, size);
     const Tabby cat = {context,

@@ -125,6 +125,8 @@ struct CartProp {
 
     std::optional<RGB> ink_color;
     std::optional<float> ink_strength;
+
+    Vec2 at() const { return {x, y}; }
 };
 
 // --- Player and entities ---
@@ -156,6 +158,8 @@ struct CartPlayer {
     FigurePalette palette;
     Outfit outfit;
     uint8_t skin = 0;
+
+    Vec2 at() const { return {x, y}; }
 };
 
 struct CartEntity {

@@ -39,8 +39,6 @@ float lattice_value(uint32_t a, uint32_t b) {
     return static_cast<float>(k & 0xFFFF) / 65535;
 }
 
-float smoothstep(float t) { return t * t * (3 - 2 * t); }
-
 // Makes steep hills uneven: a factor of 0.88 to 1.12.
 float roughness(float x, float y) {
     const float u = 0.55F * x;

@@ -13,8 +13,6 @@ namespace {
 constexpr int WORN = 1;
 constexpr int AGED = 2;
 
-float fraction(float value) { return value - std::floor(value); }
-
 // --- Walls ---
 
 struct Panel {
@@ -144,7 +142,7 @@ void paint_roof_and_ceiling(const Block& block, float across) {
     float depth = block.record.half_depth;
     float roof = block.roof(across);
     float crown = block.crown(across);
-    bool rib = fraction(std::fabs(3.5F * across)) < 0.12F;
+    bool rib = num::fraction(std::fabs(3.5F * across)) < 0.12F;
     uint32_t ceiling = block.own[(across > 0 ? 2U : 1U) - (rib ? 1U : 0U)];
     for (float along = -depth; along <= depth; along += 0.08F) {
         splat(block.context, block.project(along, across, roof), [&] {
@@ -166,7 +164,7 @@ void paint_rim(const Block& block, float across, float end, float inward, RimSha
     constexpr float LAYERS[] = {0, 0.06F, 0.12F, 0.18F};
     constexpr float HEIGHT = 0.5F, COPING = 0.38F;
     float roof = block.roof(across);
-    bool seam = fraction(std::fabs(1.65F * across)) < 0.09F;
+    bool seam = num::fraction(std::fabs(1.65F * across)) < 0.09F;
     for (float layer : LAYERS) {
         bool outermost = layer == LAYERS[0];
         bool is_face = outermost || layer == LAYERS[3];

@@ -14,8 +14,6 @@ enum class MaterialKind : uint8_t { plaster, brick, stone, planks, tile, metal, 
 
 namespace math {
 
-inline constexpr float PI = 3.14159265358979F;
-
 // The ordered 4x4 dither matrix, by row and column (screen y & 3, x & 3).
 inline constexpr uint8_t BAYER[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
 

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr float TURN = 2 * math::PI;
-
 struct Tree {
     RenderContext& context;
     const TreeRecord& record;
@@ -65,7 +63,7 @@ OakLeaves oak_leaves(const TreeRecord& record) {
 
 void paint_oak_clump(const Tree& tree, const OakLeaves& leaves, Vec3 branch_end, float key) {
     float s = tree.scale;
-    float angle = TURN * tree.hash(key, 4.1F);
+    float angle = math::TURN * tree.hash(key, 4.1F);
     float along = 0.55F + 0.55F * tree.hash(key, 3.2F);
     float spread = s * (0.92F * std::sqrt(tree.hash(key, 5.2F)) + 0.14F);
     Vec3 centre = {
@@ -169,7 +167,7 @@ void paint_willow(const Tree& tree) {
     WillowLeaves leaves;
     for (int i = 0; i < BRANCHES; ++i) {
         auto number = static_cast<float>(i);
-        float angle = number * TURN / BRANCHES + 0.32F * tree.hash(0, number);
+        float angle = number * math::TURN / BRANCHES + 0.32F * tree.hash(0, number);
         float length = 1.35F + 0.62F * tree.hash(0, number + 9);
         float rise = 0.62F + 0.52F * tree.hash(0, number + 3);
         float cos = std::cos(angle), sin = std::sin(angle);
@@ -256,8 +254,8 @@ void paint_pine(const Tree& tree) {
         float reach = s * (1.55F - 1.25F * std::pow(t, 0.85F));
         int count = 10 - num::to_i32(4 * t);
         for (int i = 0; i < count; ++i) {
-            float angle = TURN * static_cast<float>(i) / static_cast<float>(count) + 0.55F * static_cast<float>(tier) +
-                          0.25F * tree.hash(0, static_cast<float>(i + 13 * tier));
+            float angle = math::TURN * static_cast<float>(i) / static_cast<float>(count) +
+                          0.55F * static_cast<float>(tier) + 0.25F * tree.hash(0, static_cast<float>(i + 13 * tier));
             float length = reach * (0.82F + 0.32F * tree.hash(0, static_cast<float>(i + 7 * tier + 2)));
             paint_pine_bough(tree, needles, snow,
                              {std::cos(angle), std::sin(angle), length, tree.base.z + s * (0.95F + 3.35F * t),
@@ -287,7 +285,7 @@ void paint_banyan_stems(const Tree& tree) {
     constexpr int STEMS = 6;
     for (int i = 0; i < STEMS; ++i) {
         auto number = static_cast<float>(i);
-        float angle = 0.25F + number * TURN / STEMS;
+        float angle = 0.25F + number * math::TURN / STEMS;
         float foot = 0.68F + 0.24F * tree.hash(0, number);
         float cos = std::cos(angle), sin = std::sin(angle);
         limb(tree, i % 2 == 1 ? BANYAN_DARK_WOOD : BANYAN_WOOD,
@@ -330,7 +328,7 @@ void paint_banyan_root(const Tree& tree, Vec3 top, Vec3 branch_end, int branch, 
 
 void paint_banyan_clump(const Tree& tree, const BanyanLeaves& leaves, Vec3 branch_end, float key) {
     float s = tree.scale;
-    float angle = TURN * tree.hash(key, 1.3F);
+    float angle = math::TURN * tree.hash(key, 1.3F);
     float along = 0.42F + 0.65F * tree.hash(key, 3.1F);
     float spread = s * (0.12F + 1.42F * std::sqrt(tree.hash(key, 2.7F)));
     Vec3 centre = {
@@ -348,7 +346,7 @@ void paint_banyan_crown(const Tree& tree, const BanyanLeaves& leaves, Vec3 top) 
     float s = tree.scale;
     for (int i = 0; i < 44; ++i) {
         auto key = static_cast<float>(300 + i);
-        float angle = TURN * tree.hash(key, 1);
+        float angle = math::TURN * tree.hash(key, 1);
         float spread = 2.15F * std::sqrt(tree.hash(key, 2));
         Vec3 centre = {
             top.x + s * spread * std::cos(angle),
@@ -402,7 +400,7 @@ void paint_coconuts(const Tree& tree, Vec3 crown) {
     constexpr int COCONUTS = 5;
     float s = tree.scale;
     for (int i = 0; i < COCONUTS; ++i) {
-        float angle = 0.3F + static_cast<float>(i) * TURN / COCONUTS;
+        float angle = 0.3F + static_cast<float>(i) * math::TURN / COCONUTS;
         Vec3 centre = tree.offset(crown, 0.15F * std::cos(angle), 0.15F * std::sin(angle), -0.12F);
         tree.context.draw_ball(colour::rgb(108, 124, 54), BallFinish::Solid, centre.x, centre.y, centre.z, 0.12F * s);
     }
@@ -432,7 +430,7 @@ void paint_frond(const Tree& tree, const FrondRamps& ramps, Vec3 crown, int numb
     float s = tree.scale;
     bool outer = number < 7;
     auto row = static_cast<float>(number);
-    float angle = TURN * row / FRONDS + 0.22F * tree.hash(0, row);
+    float angle = math::TURN * row / FRONDS + 0.22F * tree.hash(0, row);
     float length = s * ((outer ? 2.25F : 1.75F) + 0.45F * tree.hash(0, row + 5));
     float arch = (outer ? 0.62F : 1.05F) + 0.35F * tree.hash(0, row + 9);
     float droop = outer ? 1.05F : 0.65F;

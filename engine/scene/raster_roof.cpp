@@ -15,8 +15,6 @@
 namespace scene {
 namespace {
 
-float fraction(float value) { return value - num::floor(value); }
-
 // --- Slopes ---
 
 // A roof with what its slopes are worked out from.
@@ -159,17 +157,17 @@ public:
     Shingles(const SceneMaterial& material, const Slopes& roof)
         : material_(material), moss_(cached_shade_ramp(MOSS)), seed_(1.13F * static_cast<float>(roof.seed)) {}
 
-    static float relief(const TilePoint& at) { return 0.048F * (1 - fraction(std::abs(at.across) / SIZE)); }
+    static float relief(const TilePoint& at) { return 0.048F * (1 - num::fraction(std::abs(at.across) / SIZE)); }
 
     TileShade shade(const TilePoint& at) const {
         const float down = std::abs(at.across) / SIZE;
         const float course = num::floor(down);
         const float column = at.along / SIZE + (num::to_i32(course) & 1 ? 0.5F : 0.0F);
         const float tile = math::hash2(num::floor(column) + seed_, 1.9F * course + seed_);
-        float light = (at.bright_side ? 2.85F : 1.95F) + 0.65F * (1 - fraction(down)) + (tile - 0.5F) * 0.5F;
-        const float place = fraction(column);
+        float light = (at.bright_side ? 2.85F : 1.95F) + 0.65F * (1 - num::fraction(down)) + (tile - 0.5F) * 0.5F;
+        const float place = num::fraction(column);
         const float bow = 2 * place - 1;
-        if (std::abs(fraction(down) - 0.24F * bow * bow) < 0.095F) {
+        if (std::abs(num::fraction(down) - 0.24F * bow * bow) < 0.095F) {
             light -= 1.25F;
         } else if (place < 0.065F || place > 0.935F) {
             light -= 0.75F;
@@ -205,7 +203,7 @@ public:
         const float column = at.along / 1.15F;
         const float sheet = math::hash2(num::floor(column) + seed_, 1.9F * num::floor(down) + seed_);
         float light = (at.bright_side ? 2.75F : 1.95F) + (wave(at) - 0.5F) * 1.15F;
-        if (fraction(down) < 0.055F || fraction(column) < 0.055F) light -= 1.25F;
+        if (num::fraction(down) < 0.055F || num::fraction(column) < 0.055F) light -= 1.25F;
         const float rust = (sheet > 0.52F ? 0.72F : 0.14F) +
                            (math::value_noise(0.75F * at.x + seed_, 0.75F * at.y + seed_) - 0.45F) * 0.75F;
         return {rust > 0.58F ? material_.pattern_ramp : rust > 0.36F ? half_rusty_ : material_.color_ramp, light};
@@ -230,7 +228,7 @@ public:
           seed_(0.37F * static_cast<float>(roof.seed)) {}
 
     static float relief(const TilePoint& at) {
-        return 0.085F * barrel(at) + 0.035F * (1 - fraction(std::abs(at.across) / 0.44F));
+        return 0.085F * barrel(at) + 0.035F * (1 - num::fraction(std::abs(at.across) / 0.44F));
     }
 
     TileShade shade(const TilePoint& at) const {
@@ -238,14 +236,14 @@ public:
         const float column = at.along / WIDTH;
         const float tile = math::hash2(num::floor(column) + seed_, 1.7F * num::floor(down) + seed_);
         float light = (at.bright_side ? bright_ : dark_) + (barrel(at) - 0.5F) * 1.4F + (tile - 0.5F) * 0.55F;
-        if (fraction(down) < 0.14F) light -= 1.25F;
-        if (fraction(column) < 0.11F || fraction(column) > 0.89F) light -= 1.05F;
+        if (num::fraction(down) < 0.14F) light -= 1.25F;
+        if (num::fraction(column) < 0.11F || num::fraction(column) > 0.89F) light -= 1.05F;
         return {tile > 0.62F ? material_.pattern_ramp : material_.color_ramp, light};
     }
 
 private:
     static constexpr float WIDTH = 0.38F;
-    static float barrel(const TilePoint& at) { return std::sin(math::PI * fraction(at.along / WIDTH)); }
+    static float barrel(const TilePoint& at) { return std::sin(math::PI * num::fraction(at.along / WIDTH)); }
 
     const SceneMaterial& material_;
     float bright_;

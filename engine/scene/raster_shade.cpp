@@ -30,8 +30,6 @@ struct Shading : FaceSample {
     float repeat(float otherwise) const { return material.size > 0 ? material.size : otherwise; }
 };
 
-float fraction(float value) { return value - num::floor(value); }
-
 // Patches a good stride across, the same on all faces that lie beside each other.
 float ground_noise(const Shading& s) { return math::value_noise(0.72F * s.point.x, 0.72F * s.point.y); }
 
@@ -73,7 +71,8 @@ uint32_t asphalt(const Shading& s) {
 
 uint32_t pavers(const Shading& s) {
     const float size = s.repeat(1.28F);
-    if (fraction(s.point.x / size) < 0.065F || fraction(s.point.y / size) < 0.065F) return s.material.pattern_ramp[1];
+    if (num::fraction(s.point.x / size) < 0.065F || num::fraction(s.point.y / size) < 0.065F)
+        return s.material.pattern_ramp[1];
     return s.pick(s.material.color_ramp, s.light - 0.3F + (ground_noise(s) - 0.5F) * 0.9F + 0.4F * s.dither, 2, 4);
 }
 
@@ -82,9 +81,9 @@ uint32_t cobble(const Shading& s) {
     const float across = s.point.y / (1.17F * size);
     const float row = num::floor(across);
     const float along = s.point.x / size + (num::to_i32(row) & 1 ? 0.5F : 0.0F);
-    if (fraction(along) < 0.095F || fraction(across) < 0.095F) return s.material.color_ramp[1];
+    if (num::fraction(along) < 0.095F || num::fraction(across) < 0.095F) return s.material.color_ramp[1];
     // A line of marked stones; NaN where there is none.
-    if (std::abs(s.point.x - s.material.rune_at) < 0.14F && fraction(0.38F * s.point.y) < 0.34F) {
+    if (std::abs(s.point.x - s.material.rune_at) < 0.14F && num::fraction(0.38F * s.point.y) < 0.34F) {
         return colour::pixel(s.material.accent);
     }
     const float stone = math::hash2(num::floor(along), 1.7F * row);
@@ -98,7 +97,7 @@ uint32_t moss(const Shading& s) {
 
 uint32_t stripes(const Shading& s) {
     const float places[] = {s.u, s.v, s.point.x, s.point.y};
-    const float place = fraction(places[s.material.axis & 3] / s.repeat(0.72F));
+    const float place = num::fraction(places[s.material.axis & 3] / s.repeat(0.72F));
     return s.pick(place < s.material.amount ? s.material.color_ramp : s.material.pattern_ramp,
                   s.light + 0.45F * s.dither);
 }
@@ -111,7 +110,8 @@ uint32_t window(const Shading& s) {
         return colour::pixel(s.material.accent);
     }
     const float shelf = s.u / 0.34F;
-    if (s.material.detail && s.v > 0.12F && s.v < 0.42F && fraction(shelf) > 0.25F && fraction(shelf) < 0.72F) {
+    if (s.material.detail && s.v > 0.12F && s.v < 0.42F && num::fraction(shelf) > 0.25F &&
+        num::fraction(shelf) < 0.72F) {
         constexpr uint32_t ITEMS[] = {colour::pixel(98, 222, 174), colour::pixel(236, 118, 172),
                                       colour::pixel(136, 184, 248)};
         return ITEMS[std::max(num::to_i32(num::floor(shelf)), 0) % 3];
@@ -128,7 +128,7 @@ uint32_t board(const Shading& s) {
         if (band_end > edge) return colour::pixel(band.color);
     }
     const bool planked = s.material.size > 0;
-    if (planked && fraction(s.u / s.material.size) < 0.042F) return s.material.pattern_ramp[3];
+    if (planked && num::fraction(s.u / s.material.size) < 0.042F) return s.material.pattern_ramp[3];
 
     const float stain = math::value_noise(0.65F * s.u + 3.1F + s.face.seed, 0.85F * s.v + 1.7F);
     const float weight = edge < 0.42F ? s.material.amount : 0.45F * s.material.amount;
@@ -138,7 +138,7 @@ uint32_t board(const Shading& s) {
 
 uint32_t timber(const Shading& s) {
     const float bay = s.repeat(2.35F);
-    const bool beam = s.v < 0.18F || bay * fraction(s.u / bay) < 0.22F || s.right() < 0.22F ||
+    const bool beam = s.v < 0.18F || bay * num::fraction(s.u / bay) < 0.22F || s.right() < 0.22F ||
                       std::abs(s.v - 0.62F * s.face.v_len) < 0.08F;
     return beam ? s.material.accent_ramp[2] : s.pick(s.material.color_ramp, s.light + 0.45F * s.dither);
 }
@@ -146,7 +146,7 @@ uint32_t timber(const Shading& s) {
 uint32_t glow(const Shading& s) { return colour::pixel(s.material.color); }
 
 uint32_t glass(const Shading& s) {
-    if (s.u < 0.05F || fraction(s.u / s.repeat(0.95F)) < 0.08F || s.v < 0.05F || s.right() < 0.05F ||
+    if (s.u < 0.05F || num::fraction(s.u / s.repeat(0.95F)) < 0.08F || s.v < 0.05F || s.right() < 0.05F ||
         s.top() < 0.05F) {
         return colour::pixel(s.material.accent);
     }

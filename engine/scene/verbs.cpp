@@ -194,7 +194,7 @@ Result<ScriptValue> rand(SceneHost&, ScriptArgs args) {
 
 Result<ScriptValue> smooth(SceneHost&, ScriptArgs args) {
     const float t = num::clamp(TRY(arg_number(args, 0, "smooth")), 0.0F, 1.0F);
-    return t * t * (3 - 2 * t);
+    return smoothstep(t);
 }
 
 namespace {

@@ -36,30 +36,26 @@ uint8_t palette_index(std::vector<RGB>& palette, RGB color) {
 
 // --- Numbers ---
 
-float fract(float value) { return value - num::floor(value); }
-
 // How far it is to the nearest whole number: the distance around the thing.
 float wrap(float value) {
-    const float part = fract(value);
+    const float part = num::fraction(value);
     return std::min(part, 1.0F - part);
 }
 
-float hash_of_angle(float angle) { return fract(std::sin(angle) * 43758.5453F); }
+float hash_of_angle(float angle) { return num::fraction(std::sin(angle) * 43758.5453F); }
 float hash(float x, float y) { return hash_of_angle(127.1F * x + 311.7F * y); }
-
-float smooth(float part) { return part * part * (3.0F - 2.0F * part); }
 
 // Between the hashes around the point (x + part_x, y + part_y); x and y name a corner of the lattice.
 float lattice_noise(float x, float y, float part_x, float part_y) {
-    const float across = smooth(part_x);
-    const float up = smooth(part_y);
+    const float across = smoothstep(part_x);
+    const float up = smoothstep(part_y);
     const float near_left = hash(x, y), near_right = hash(x + 1.0F, y);
     const float far_left = hash(x, y + 1.0F), far_right = hash(x + 1.0F, y + 1.0F);
     return (1.0F - up) * (near_left + across * (near_right - near_left)) +
            up * (far_left + across * (far_right - far_left));
 }
 
-bool is_odd(float whole) { return fract(whole * 0.5F) != 0.0F; }
+bool is_odd(float whole) { return num::fraction(whole * 0.5F) != 0.0F; }
 
 // --- Patterns ---
 
@@ -104,7 +100,7 @@ float across(const SkinLayer& layer, const Texel& t) {
 }
 
 bool stripes(const SkinLayer& layer, const Texel& t) {
-    return fract(layer.count * along(layer, t) + layer.phase) < layer.width;
+    return num::fraction(layer.count * along(layer, t) + layer.phase) < layer.width;
 }
 
 bool ring(const SkinLayer& layer, const Texel& t) {
@@ -126,20 +122,20 @@ bool dots(const SkinLayer& layer, const Texel& t) {
     const float rows = std::max(std::round(layer.count / 2.0F), 1.0F);
     const float y = t.v * rows;
     const float x = t.u * layer.count + layer.phase + (is_odd(num::floor(y)) ? 0.5F : 0.0F);
-    return std::hypot(fract(x) - 0.5F, fract(y) - 0.5F) < layer.size.x / 2.0F;
+    return std::hypot(num::fraction(x) - 0.5F, num::fraction(y) - 0.5F) < layer.size.x / 2.0F;
 }
 
 bool waves(const SkinLayer& layer, const Texel& t) {
     const float swing = layer.amp * std::sin(4.0F * math::PI * across(layer, t) + layer.seed);
-    return fract(layer.count * (along(layer, t) + swing) + layer.phase) < layer.width;
+    return num::fraction(layer.count * (along(layer, t) + swing) + layer.phase) < layer.width;
 }
 
 bool grain(const SkinLayer& layer, const Texel& t) {
     const float a = along(layer, t);
     const float x = 6.0F * across(layer, t);
     const float y = 2.0F * a;
-    const float noise = lattice_noise(layer.seed + num::floor(x), num::floor(y), fract(x), fract(y));
-    return fract(layer.phase + layer.count * (a + 1.8F * (noise - 0.5F) / layer.count)) < layer.width;
+    const float noise = lattice_noise(layer.seed + num::floor(x), num::floor(y), num::fraction(x), num::fraction(y));
+    return num::fraction(layer.phase + layer.count * (a + 1.8F * (noise - 0.5F) / layer.count)) < layer.width;
 }
 
 bool speckle(const SkinLayer& layer, const Texel& t) {
@@ -170,14 +166,14 @@ bool patch(const SkinLayer& layer, const Texel& t) {
 bool scales(const SkinLayer& layer, const Texel& t) {
     const float y = t.v * layer.count;
     const float x = 2.0F * t.u * layer.count + (is_odd(num::floor(y)) ? 0.5F : 0.0F);
-    const float from_centre = std::hypot(fract(x) - 0.5F, fract(y) - 0.9F);
-    return from_centre > 0.42F && from_centre < 0.6F && fract(y) < 0.9F;
+    const float from_centre = std::hypot(num::fraction(x) - 0.5F, num::fraction(y) - 0.9F);
+    return from_centre > 0.42F && from_centre < 0.6F && num::fraction(y) < 0.9F;
 }
 
 bool bricks(const SkinLayer& layer, const Texel& t) {
     const float y = t.v * layer.count;
     const float x = 0.75F * t.u * layer.count + (is_odd(num::floor(y)) ? 0.5F : 0.0F);
-    return fract(y) < layer.width || fract(x) < 0.6F * layer.width;
+    return num::fraction(y) < layer.width || num::fraction(x) < 0.6F * layer.width;
 }
 
 using Covers = bool(const SkinLayer& layer, const Texel& texel);
@@ -211,8 +207,8 @@ bool covers_spot(const SkinLayer& layer, const Spot& spot, const Texel& t) {
     if (from_centre > 1.2F * spot.radius) return false; // the wobble reaches less far, and costs much more
     const float x = 10.0F * t.u;
     const float y = 10.0F * t.v;
-    const float noise =
-        lattice_noise(num::floor(x) + layer.seed + spot.number, num::floor(y), fract(x), fract(y));
+    const float noise = lattice_noise(num::floor(x) + layer.seed + spot.number, num::floor(y), num::fraction(x),
+                                      num::fraction(y));
     const float wobbled = from_centre / (1.0F + 0.35F * (noise - 0.5F));
     return wobbled < spot.radius && (!layer.ring || wobbled > 0.55F * spot.radius);
 }
@@ -283,7 +279,7 @@ void paint_decal(const SkinDecal& decal, const std::vector<uint8_t>& indexes, Te
         const float u = (static_cast<float>(i % SIDE) + 0.5F) / SIDE;
         const float v = 1.0F - (static_cast<float>(i / SIDE) + 0.5F) / SIDE;
         const float y = (decal.at.y - v) / decal.size + 0.5F;
-        const float x = (fract(u - decal.at.x + 0.5F) - 0.5F) / width + 0.5F;
+        const float x = (num::fraction(u - decal.at.x + 0.5F) - 0.5F) / width + 0.5F;
         if (!(x >= 0.0F && x < 1.0F && y >= 0.0F && y < 1.0F)) continue;
         const auto row = num::to<size_t>(y * rows);
         const auto column = num::to<size_t>(x * columns);

@@ -354,9 +354,8 @@ BakedSprite BakedSprite::from_pixels(uint32_t width, uint32_t height, int32_t or
 }
 
 const BakedSprite& RotationSet::facing(float angle) const {
-    constexpr float TURN = 2 * math::PI;
-    const float turned = stack_engine::positive_angle(angle);
-    const float frame = std::round(static_cast<float>(frames.size()) * turned / TURN);
+    const float turned = positive_angle(angle);
+    const float frame = std::round(static_cast<float>(frames.size()) * turned / math::TURN);
     return frames[num::to_u32(frame) % frames.size()];
 }
 

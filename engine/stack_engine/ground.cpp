@@ -24,13 +24,7 @@ void StackCamera::move_toward(Vec2 focus, float part) {
 }
 
 void StackCamera::turn_toward(float wanted_yaw, float part) {
-    yaw = stack_engine::positive_angle(yaw + part * wrap_angle(wanted_yaw - yaw));
-}
-
-float stack_engine::positive_angle(float angle) {
-    constexpr float FULL_TURN = 2 * math::PI;
-    angle = std::fmod(angle, FULL_TURN);
-    return angle < 0 ? angle + FULL_TURN : angle;
+    yaw = positive_angle(yaw + part * wrap_angle(wanted_yaw - yaw));
 }
 
 GroundMap::GroundMap(uint32_t side, uint32_t colour, float cell) : size(side), mask(side - 1), cell_size(cell) {

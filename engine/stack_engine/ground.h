@@ -46,10 +46,3 @@ struct GroundMap {
     // Covers the whole canvas. Time in seconds.
     void render(Canvas& canvas, const StackCamera& camera, float time, const StackLight& light) const;
 };
-
-namespace stack_engine {
-
-// An angle in radians, brought into 0 .. a full turn.
-float positive_angle(float angle);
-
-} // namespace stack_engine

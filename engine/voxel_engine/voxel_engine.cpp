@@ -149,8 +149,6 @@ struct RowView {
     }
 };
 
-float smooth(float t) { return t * t * (3 - 2 * t); }
-
 } // namespace
 
 float value_noise(float x, float z, uint32_t salt) {
@@ -161,8 +159,8 @@ float value_noise(float x, float z, uint32_t salt) {
     const auto corner = [&](uint32_t right, uint32_t front) {
         return hash_fraction(mix_hash((column + right) * 0x8DA6B343 ^ (row + front) * 0xCB1AB31F ^ salt));
     };
-    const float across = smooth(x - left);
-    return mix(mix(corner(0, 0), corner(1, 0), across), mix(corner(0, 1), corner(1, 1), across), smooth(z - back));
+    const float across = smoothstep(x - left);
+    return mix(mix(corner(0, 0), corner(1, 0), across), mix(corner(0, 1), corner(1, 1), across), smoothstep(z - back));
 }
 
 uint8_t intern(VoxelPalette& palette, RGB color, uint8_t material) {

@@ -73,7 +73,7 @@ void steer(KurvaneDriftGame& game, const HeldButtons& held, float t) {
     const float stat = CAR_TABLE[car.car].drift;
     const float handling = (stat - 75) * 0.005F + 1 + 0.05F * part_level(game, UpgradePart::Coilovers);
     const float turn = num::clamp(car.speed / 120, 0.28F, 1.0F) * way * handling * (car.drifting ? 3.55F : 2.65F);
-    car.heading = stack_engine::positive_angle(car.heading + t * turn);
+    car.heading = positive_angle(car.heading + t * turn);
     roll(car, car.drifting ? 2.5F : 8, t);
     car.drift_angle += eased(8.5F, t) * (way * (car.drifting ? 0.56F : 0.08F) - car.drift_angle);
 }

@@ -82,7 +82,7 @@ XRay draw_x_ray(const StackModel& model, uint32_t part, float clock, BakeTarget&
     target.resize(num::to_u32(diagonal) + 14, model.height + num::to_u32(std::ceil(ground)) + 10);
     const XRay x_ray{part, target.width / 2, target.height - 4 - num::to_u32(std::ceil(ground * 0.5F))};
 
-    const stack_engine::TurnedModel turned(model, stack_engine::positive_angle(0.85F * clock + 0.55F), PITCH);
+    const stack_engine::TurnedModel turned(model, positive_angle(0.85F * clock + 0.55F), PITCH);
     const float c = turned.cos;
     const float s = turned.sin;
     const Vec3 light{0.55F * c - 0.45F * s, -0.55F * s - 0.45F * c, 0.7F};

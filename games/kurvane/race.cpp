@@ -39,7 +39,7 @@ RaceCar car_on_grid(const RaceTrack& track, uint32_t car, uint32_t sample, float
     result.x = place.x;
     result.y = place.y;
     result.z = road.z;
-    result.heading = stack_engine::positive_angle(std::atan2(road.dir.y, road.dir.x));
+    result.heading = positive_angle(std::atan2(road.dir.y, road.dir.x));
     result.sample = sample;
     result.progress = static_cast<float>(sample);
     return result;

@@ -229,8 +229,6 @@ void age_race_effects(Race& race, float t);
 // --- What several steps do ---
 
 inline void count_down(float& timer, float t) { timer = std::fmax(timer - t, 0.0F); }
-// The part of the way that something goes toward its aim in a time step.
-inline float eased(float rate, float t) { return std::fmin(rate * t, 1.0F); }
 inline bool is_near(const RaceCar& car, float x, float y, float radius) {
     return length(car.position() - Vec2{x, y}) <= radius;
 }

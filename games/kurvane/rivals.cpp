@@ -34,7 +34,7 @@ void drive(const RaceTrack& track, const RaceCar& player, RaceCar& rival, float 
     const Vec2 way = Vec2{road.x, road.y} + road.normal * rival.lane - rival.position();
     const float turn = wrap_angle(std::atan2(way.y, way.x) - rival.heading);
     const float steering = num::clamp(turn, -1.0F, 1.0F);
-    rival.heading = stack_engine::positive_angle(rival.heading + t * steering * 3.45F);
+    rival.heading = positive_angle(rival.heading + t * steering * 3.45F);
 
     const float bend = std::fabs(turn) > 0.38F ? 0.91F : 1;
     const float boost = rival.turbo_time > 0 ? 1.24F : 1;

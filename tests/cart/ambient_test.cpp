@@ -21,10 +21,10 @@ TEST(AmbientCart, PatrolsAndCirclesCloseWithTheLoop) {
     advance(120); // the moth reaches its circle
     const std::vector<Actor> before = game.actors;
     advance(30); // half a round
-    EXPECT_GT(std::abs(game.actors[1].x - before[1].x) + std::abs(game.actors[1].z - before[1].z), 0.5F);
+    EXPECT_GT(std::abs(game.actors[1].at.x - before[1].at.x) + std::abs(game.actors[1].at.y - before[1].at.y), 0.5F);
     advance(30);
     for (size_t i = 0; i < 2; ++i) {
-        EXPECT_NEAR(game.actors[i].x, before[i].x, 0.15F) << i;
-        EXPECT_NEAR(game.actors[i].z, before[i].z, 0.15F) << i;
+        EXPECT_NEAR(game.actors[i].at.x, before[i].at.x, 0.15F) << i;
+        EXPECT_NEAR(game.actors[i].at.y, before[i].at.y, 0.15F) << i;
     }
 }

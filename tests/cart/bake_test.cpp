@@ -100,7 +100,7 @@ TEST(CartBake, ThePictureOfALargeWorldFitsItsArena) {
     CartGame streamed(wide);
     streamed.reset(picture);
     ASSERT_TRUE(streamed.tile_cache);
-    EXPECT_EQ(streamed.scroll[0], 0);
+    EXPECT_EQ(streamed.scroll.x, 0);
     EXPECT_FALSE(streamed.world_canvas);
 
     wide.tactics.emplace();
@@ -138,8 +138,9 @@ TEST(CartBake, AGameStartsOverInTheWorldThatStands) {
 
 TEST(CartBake, ProjectsIntoThePictureOfAWorld) {
     const RenderContext picture = context();
-    EXPECT_EQ(cart_render::project(848, 640, picture, 0, 0, 0), (std::array{424.0F, 320.0F}));
-    EXPECT_NEAR(cart_render::project(848, 640, picture, 0, 0, 1)[1], 311.34F, 0.01F);
+    const auto [x, y] = cart_render::project(848, 640, picture, 0, 0, 0);
+    EXPECT_EQ(std::pair(x, y), std::pair(424.0F, 320.0F));
+    EXPECT_NEAR(cart_render::project(848, 640, picture, 0, 0, 1).y, 311.34F, 0.01F);
 }
 
 TEST(StackWorld, KnowsVehicleCartsByTheirWords) {

@@ -77,7 +77,7 @@ TEST(CoreFrame, EightLanternsShineAndSixteenAreLit) {
 TEST(CoreFrame, AnActorAtTheEdgeOfTheArenaStaysInTheWorld) {
     SideView view(R"({"auto_scene": false, "entities": [{"name": "dot", "role": "foe", "count": 1}]})");
     view.cart.custom_art.push_back(red_dot("dot"));
-    view.game.actors = {{.entity = 0, .x = 1000}, {.entity = 7, .x = 0}, {.entity = 0, .alive = false}};
+    view.game.actors = {{.entity = 0, .at = {1000, 0}}, {.entity = 7, .at = {0, 0}}, {.entity = 0, .alive = false}};
     view.draw();
     EXPECT_EQ(view.count_colour(RED), 1);
     EXPECT_EQ(view.cart.core.gbuf.at(352, 217).albedo, RED); // 98 % of 360
@@ -86,7 +86,7 @@ TEST(CoreFrame, AnActorAtTheEdgeOfTheArenaStaysInTheWorld) {
 TEST(CoreFrame, HeightsCountFromTheGround) {
     SideView view(R"({"auto_scene": false, "entities": [{"name": "dot", "role": "foe", "count": 1}]})");
     view.cart.custom_art.push_back(red_dot("dot"));
-    view.game.actors = {{.entity = 0, .y = 1, .hop_height = 0.5F}};
+    view.game.actors = {{.entity = 0, .height = 1, .hop_height = 0.5F}};
     view.draw();
     EXPECT_EQ(view.cart.core.gbuf.at(180, 217 - 24).albedo, RED);
 }
@@ -108,8 +108,8 @@ TEST(CoreFrame, ShotsShineAndTheHurtBlink) {
     SideView view;
     view.game.record.loop = false;
     view.cart.custom_art.push_back(red_dot("player"));
-    view.game.projectiles = {{.x = 3, .life = 1, .hostile = true}, {.x = -3, .life = 1}};
-    view.game.hurt_timer = 1;
+    view.game.projectiles = {{.at = {3, 0}, .life = 1, .hostile = true}, {.at = {-3, 0}, .life = 1}};
+    view.game.player.hurt_timer = 1;
     for (const float clock : {0.0F, 0.08F}) {
         view.game.clock = clock;
         view.draw();
@@ -122,7 +122,7 @@ TEST(CoreFrame, PopupsAreWrittenOverThePicture) {
     SideView view;
     view.draw();
     const Canvas before = view.canvas;
-    view.game.popups = {{.text = "+10", .x = 2, .height = 1.5F, .colour = 0xFF0102FE}};
+    view.game.popups = {{.text = "+10", .at = {2, 0}, .height = 1.5F, .colour = 0xFF0102FE}};
     view.draw();
     EXPECT_GT(std::ranges::count(view.canvas, 0xFF0102FE), 20);
     EXPECT_EQ(std::ranges::count(before, 0xFF0102FE), 0);

@@ -25,8 +25,8 @@ struct Canal {
         std::ignore = modes::update_boat_delivery(game, buttons, synth, 1 / 30.0F, 1, 0);
     }
     void row_until(float x) {
-        for (int i = 0; i < 600 && game.player_x < x; ++i) frame({.right = true});
-        ASSERT_GE(game.player_x, x);
+        for (int i = 0; i < 600 && game.player.at.x < x; ++i) frame({.right = true});
+        ASSERT_GE(game.player.at.x, x);
     }
 };
 
@@ -39,19 +39,19 @@ TEST(Courier, RowsStepsAshoreDeliversAndComesBackForMore) {
     EXPECT_EQ(canal.state.deliveries_made, 0U); // too far from the boat
     canal.frame(B);
     ASSERT_TRUE(canal.state.boat_on_foot);
-    EXPECT_GT(std::abs(canal.game.player_z), 1.7F);
-    canal.game.player_x = 6; // along the quay
-    canal.game.player_z = 2.2F;
+    EXPECT_GT(std::abs(canal.game.player.at.y), 1.7F);
+    canal.game.player.at.x = 6; // along the quay
+    canal.game.player.at.y = 2.2F;
     canal.frame();
     EXPECT_EQ(canal.state.deliveries_made, 1U);
     EXPECT_EQ(canal.state.parcel_kind, NO_PARCEL);
     EXPECT_EQ(canal.game.say_box->text, "Grazie!");
 
     for (int i = 0; i < 60; ++i) canal.frame({.up = true}); // the water stops a walker
-    EXPECT_GT(canal.game.player_z, 1.6F);
+    EXPECT_GT(canal.game.player.at.y, 1.6F);
     canal.frame(B);
     EXPECT_FALSE(canal.state.boat_on_foot);
-    canal.game.player_x = canal.state.depot_x;
+    canal.game.player.at.x = canal.state.depot.x;
     canal.frame();
     EXPECT_EQ(canal.state.parcel_kind, 1);
 }
@@ -61,7 +61,7 @@ TEST(Courier, TheBanksStopTheBoatAndShakeTheGlassOnce) {
     canal.state.parcel_kind = 1;
     canal.game.popups.clear();
     for (int i = 0; i < 300; ++i) canal.frame({.left = true, .a = i % 40 == 0});
-    EXPECT_GE(canal.game.player_x, -9.7F);
+    EXPECT_GE(canal.game.player.at.x, -9.7F);
     EXPECT_EQ(std::ranges::count(canal.game.popups, "CAREFUL! FRAGILE!", &Popup::text), 1);
 }
 
@@ -85,12 +85,12 @@ TEST(Courier, ADoorAtTheWaterLetsThePlayerOutOnDryLand) {
     door.y = -3;
     canal.game.record.interiors.emplace_back();
     canal.state.boat_on_foot = true;
-    canal.game.player_x = -0.5F;
-    canal.game.player_z = -2.5F; // a step south lies in the canal
+    canal.game.player.at.x = -0.5F;
+    canal.game.player.at.y = -2.5F; // a step south lies in the canal
     EXPECT_EQ(modes::update_interiors(canal.game, canal.synth, 1 / 30.0F), StageState::Replaced);
     ASSERT_TRUE(canal.game.interior_state.inside_room);
-    const float x = canal.game.interior_state.outside_return_x;
-    const float z = canal.game.interior_state.outside_return_z;
-    EXPECT_TRUE(modes::can_walk_ashore(*canal.game.interior_state.outside_record, x, z));
+    const float x = canal.game.interior_state.outside_return.x;
+    const float z = canal.game.interior_state.outside_return.y;
+    EXPECT_TRUE(modes::can_walk_ashore(*canal.game.interior_state.outside_record, {x, z}));
     EXPECT_LT(x, -1.35F); // and out of the door's reach
 }

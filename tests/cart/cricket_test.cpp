@@ -21,7 +21,7 @@ struct Match {
     void frame(HeldButtons held = {}) {
         buttons.previous = buttons.held;
         buttons.held = held;
-        game.swing_timer = std::max(game.swing_timer - 1 / 30.0F, 0.0F);
+        game.player.swing_timer = std::max(game.player.swing_timer - 1 / 30.0F, 0.0F);
         std::ignore = modes::update_cricket(game, buttons, synth, 1 / 30.0F);
     }
     template <class Done> void run_until(Done done) {
@@ -36,10 +36,9 @@ struct Match {
         match.state = CricketState::InPlay;
         match.lofted = true;
         match.throwing = false;
-        ball.x = x;
-        ball.z = z;
-        ball.y = height;
-        ball.dir_x = ball.dir_z = ball.fall_speed = 0;
+        ball.at = {x, z};
+        ball.height = height;
+        ball.dir.x = ball.dir.y = ball.fall_speed = 0;
         ball.wander_timer = 1;
     }
 };
@@ -50,7 +49,7 @@ TEST(Cricket, AWellTimedLoftIsHitAndAJudgedBallIsNot) {
     Match played;
     played.wait_for(CricketState::Delivery);
     const float ideal = std::array{0.95F, 0.98F, 1.03F, 0.92F}.at(played.match.delivery);
-    played.game.player_x = played.ball.target_x;
+    played.game.player.at.x = played.ball.target.x;
     played.run_until([&] { return played.ball.ball_progress > ideal - 0.02F; });
     played.frame(B);
     EXPECT_EQ(played.match.state, CricketState::InPlay);
@@ -59,7 +58,7 @@ TEST(Cricket, AWellTimedLoftIsHitAndAJudgedBallIsNot) {
 
     Match missed;
     missed.wait_for(CricketState::Delivery);
-    missed.ball.target_x = 1; // wide of the stumps
+    missed.ball.target.x = 1; // wide of the stumps
     missed.run_until([&] { return missed.match.balls == 1; });
     missed.frame(A);
     EXPECT_EQ(missed.match.state, CricketState::Delivery);
@@ -84,7 +83,7 @@ TEST(Cricket, ScoresBoundariesRunsAndCatches) {
     EXPECT_EQ(game.match.runs, 11U);
     EXPECT_EQ(game.game.score, 110U);
 
-    game.hit_to(game.match.fielders[0].x, game.match.fielders[0].z, 1.5F);
+    game.hit_to(game.match.fielders[0].at.x, game.match.fielders[0].at.y, 1.5F);
     game.frame();
     EXPECT_EQ(game.match.wickets, 1U);
     EXPECT_EQ(game.game.message, "ROHAN CAUGHT! Next: KABIR [TIMING]");
@@ -93,7 +92,7 @@ TEST(Cricket, ScoresBoundariesRunsAndCatches) {
 TEST(Cricket, TheLastWicketInTheFieldBringsThePlayerToBowl) {
     Match game;
     game.game.lives = 1;
-    game.hit_to(game.match.fielders[0].x, game.match.fielders[0].z, 1.5F);
+    game.hit_to(game.match.fielders[0].at.x, game.match.fielders[0].at.y, 1.5F);
     game.frame();
     EXPECT_EQ(game.match.state, CricketState::ChooseSpot);
     EXPECT_FALSE(game.match.batting);

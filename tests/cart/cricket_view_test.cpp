@@ -29,7 +29,7 @@ TEST(CricketView, TheBatterLeavesAGapInTheRow) {
         match.game.cricket.batter = batter;
         match.draw();
         for (uint32_t i = 0; i < 5; ++i) {
-            const float place = match.game.cricket.crease_z - 1.2F + 1.15F * (static_cast<float>(i) - 2);
+            const float place = match.game.cricket.crease.y - 1.2F + 1.15F * (static_cast<float>(i) - 2);
             const bool seated = std::ranges::any_of(match.context.capsule_shadows, [=](const CapsuleShadow& limb) {
                 return std::abs(limb.start.y - place) < 0.2F;
             });

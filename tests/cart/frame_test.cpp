@@ -44,7 +44,7 @@ TEST(CartFrame, AHurtPlayerBlinksUnlessAnAbilityRuns) {
     stage.game.clock = 4.04F; // 14 x clock = 56.56
     const Canvas whole = stage.picture();
     EXPECT_NE(whole, stage.context.static_colour);
-    stage.game.hurt_timer = 1;
+    stage.game.player.hurt_timer = 1;
     EXPECT_EQ(stage.picture(), stage.context.static_colour);
     stage.game.survivor_run.ability_time = 0.1F;
     EXPECT_EQ(stage.picture(), whole);
@@ -125,27 +125,27 @@ TEST(CartFrame, AnArrowShowsAtFirstWhoThePlayerIs) {
     stage.game.play_time = 1; // after a long intro
     const auto top = [&] { return std::ranges::find(stage.picture(), FILL) - stage.picture().begin(); };
     const auto on_the_ground = top() / FRAME_WIDTH;
-    stage.game.player_y = 3; // 26 pixels
+    stage.game.player.height = 3; // 26 pixels
     EXPECT_EQ(top() / FRAME_WIDTH, on_the_ground - 26);
 }
 
 TEST(CartFrame, AnArmedPlayerWalksOnMovingLegs) {
     Stage stage(R"({"auto_scene": false, "player": {"action": "swing"}})");
     ASSERT_EQ(stage.game.record.player.action, PlayerAction::swing);
-    stage.game.player_walk.blend = 1;
+    stage.game.player.walk.blend = 1;
     const Canvas first = stage.picture();
-    stage.game.player_walk.phase = 1.5F;
+    stage.game.player.walk.phase = 1.5F;
     EXPECT_NE(stage.picture(), first);
-    stage.game.swing_timer = 0.1F; // a stroke takes the whole body
+    stage.game.player.swing_timer = 0.1F; // a stroke takes the whole body
     const Canvas stroke = stage.picture();
-    stage.game.player_walk.phase = 0;
+    stage.game.player.walk.phase = 0;
     EXPECT_EQ(stage.picture(), stroke);
 }
 
 TEST(CartFrame, ABoltHasARedTailAndABrightTip) {
     const ScopedSetting no_ink(RENDER_SETTINGS.ink_pct, 0);
     Stage stage;
-    stage.game.projectiles.push_back({.x = 5, .z = 0, .vx = 9, .life = 1});
+    stage.game.projectiles.push_back({.at = {5, 0}, .velocity = {9, 0}, .life = 1});
     const Canvas& picture = stage.picture();
     for (const uint32_t colour : {colour::rgb(224, 92, 68), colour::rgb(218, 212, 198), colour::rgb(255, 246, 186)}) {
         const Ramp ramp = shade_ramp(colour);
@@ -155,7 +155,7 @@ TEST(CartFrame, ABoltHasARedTailAndABrightTip) {
 
 TEST(CartFrame, APopupWiderThanTheScreenShowsItsStart) {
     Stage stage;
-    stage.game.popups.push_back({.text = std::string(70, 'H'), .x = 40, .z = -40, .colour = 0xFF11EE22});
+    stage.game.popups.push_back({.text = std::string(70, 'H'), .at = {40, -40}, .colour = 0xFF11EE22});
     const Canvas& picture = stage.picture();
     int first = FRAME_WIDTH;
     for (int i = 0; i < static_cast<int>(FRAME_PIXELS); ++i) {

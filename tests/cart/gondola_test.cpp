@@ -12,18 +12,18 @@ struct Courier {
     RenderContext context{0, 0, 0};
 
     Courier() {
-        game.player_x = game.player_z = game.player_y = 0;
+        game.player.at.x = game.player.at.y = game.player.height = 0;
         CourierState& courier = game.courier_state = {};
         courier.boat_on_foot = true;
-        courier.boat_x = -9;
-        courier.depot_x = 9;
+        courier.boat.x = -9;
+        courier.depot.x = 9;
     }
 
     // How far from the player's chest the frame was made see-through; 0 when it was not.
     float window_radius() {
         const Layer<float> before = context.frame_depth;
         modes::draw_gondola(game, context);
-        const Projected chest = context.project(game.player_x, game.player_z, game.player_y + 0.6F);
+        const Projected chest = context.project(game.player.at.x, game.player.at.y, game.player.height + 0.6F);
         float radius = 0;
         for (int y = 0; y < FRAME_HEIGHT; ++y) {
             for (int x = 0; x < FRAME_WIDTH; ++x) {

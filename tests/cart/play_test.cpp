@@ -47,7 +47,7 @@ TEST(CartPlay, AStompDefeatsAndATouchHurts) {
     EXPECT_EQ(touched.game.lives, 2U);
 
     Session jumped(cart);
-    jumped.game.hurt_timer = 0.3F; // time to take off
+    jumped.game.player.hurt_timer = 0.3F; // time to take off
     jumped.run(1, A);
     jumped.run(40);
     EXPECT_EQ(jumped.game.defeated, 1U);
@@ -109,14 +109,14 @@ TEST(CartPlay, APressDuringAFreezeCountsUnlessItClosedAMenu) {
         session.run(1, A);
     };
     freeze_and_press();
-    EXPECT_GT(game.jump_height, 0);
+    EXPECT_GT(game.player.jump_height, 0);
     session.run(60);
 
     game.freeze_timer = 0.01F;
     session.run(1);
     session.buttons.held = A; // closes the menu that took the frames in between
     session.run(1, A);
-    EXPECT_EQ(game.jump_height, 0);
+    EXPECT_EQ(game.player.jump_height, 0);
 }
 
 TEST(CartPlay, WhoAScriptLeadsWalksAndLooksAhead) {
@@ -142,7 +142,7 @@ TEST(CartPlay, WhatComesBackOrIsSpawnedStandsOnTheGround) {
     ASSERT_EQ(session.game.actors.size(), 3U);
     for (const Actor& actor : session.game.actors) {
         EXPECT_TRUE(actor.alive);
-        EXPECT_EQ(actor.y, 2);
+        EXPECT_EQ(actor.height, 2);
     }
 }
 
@@ -171,7 +171,7 @@ TEST(CartPlay, AHeistEndsAtItsGateOrWithoutOneByItsGoal) {
     EXPECT_EQ(gated.game.status_line().chips.size(), chips - 1); // the clock ends nothing here
     gated.run(1);
     EXPECT_EQ(gated.game.outcome(), Outcome::Playing);
-    gated.game.player_x = 3;
+    gated.game.player.at.x = 3;
     gated.run(1);
     EXPECT_EQ(gated.game.outcome(), Outcome::Won);
 }
@@ -179,8 +179,8 @@ TEST(CartPlay, AHeistEndsAtItsGateOrWithoutOneByItsGoal) {
 TEST(CartPlay, MessagesAtOnePlaceStandAboveEachOther) {
     Session session(R"({"auto_scene": false})");
     CartGame& game = session.game;
-    for (const float height : {2.0F, 2.5F, 2.7F}) cart::push_popup(game, "HIT", 0, 1, 1, height);
-    cart::push_popup(game, "ELSEWHERE", 0, 5, 1, 2);
+    for (const float height : {2.0F, 2.5F, 2.7F}) cart::push_popup(game, "HIT", 0, {1, 1}, height);
+    cart::push_popup(game, "ELSEWHERE", 0, {5, 1}, 2);
     for (size_t i = 1; i < 3; ++i) EXPECT_GT(game.popups[i].height - game.popups[i - 1].height, 1.2F);
     EXPECT_EQ(game.popups[3].height, 2);
 }
@@ -234,13 +234,13 @@ TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
     game.best_score = 0;
     cart::record_high_score(game);
     EXPECT_GE(game.best_score, 50U);
-    game.player_x = 0;
-    game.player_z = -4;
+    game.player.at.x = 0;
+    game.player.at.y = -4;
     session.run(1);
     EXPECT_FALSE(game.interior_state.inside_room);
     EXPECT_EQ(game.record.title, "Town");
     EXPECT_TRUE(game.actors.at(0).alive);
-    game.player_z = 0.5F;
+    game.player.at.y = 0.5F;
     session.run(40);
     EXPECT_EQ(game.record.title, "Inn");
     EXPECT_FALSE(game.actors[0].alive);
@@ -259,16 +259,15 @@ TEST(CartRooms, NeedNeitherPlacesNorADoorFromTheirAuthor) {
     EXPECT_EQ(game.record.time_of_day, TimeOfDay::day);
     EXPECT_EQ(game.record.decor_count, 0U);
     for (const Actor& cup : game.actors) {
-        EXPECT_GE(length(Vec2{cup.x - game.player_x, cup.z - game.player_z}), 3);
-        EXPECT_FALSE(cart::is_blocked(game.record, cup.x, cup.z, 0.6F));
+        EXPECT_GE(length(cup.at - game.player.at), 3);
+        EXPECT_FALSE(cart::is_blocked(game.record, cup.at, 0.6F));
     }
-    EXPECT_NE(game.actors.at(0).x, game.actors.at(1).x);
+    EXPECT_NE(game.actors.at(0).at.x, game.actors.at(1).at.x);
 
     const CartProp door = game.record.props.back();
     EXPECT_GT(door.y, 5);
     session.run(40);
-    game.player_x = door.x;
-    game.player_z = door.y;
+    game.player.at = {door.x, door.y};
     session.run(1);
     EXPECT_FALSE(game.interior_state.inside_room);
 }
@@ -280,7 +279,7 @@ TEST(CartRooms, NobodyArrivesInAWall) {
     CartGame& game = session.game;
     session.run(1);
     ASSERT_TRUE(game.interior_state.inside_room);
-    EXPECT_FALSE(cart::is_blocked(game.record, game.player_x, game.player_z, 0.45F));
+    EXPECT_FALSE(cart::is_blocked(game.record, game.player.at, 0.45F));
 }
 
 TEST(CartMenus, NameTheGameAndAnswerTheRows) {

@@ -10,7 +10,8 @@ CartGame start(std::string_view text) { return CartGame(cart::load_cart(text).va
 
 std::string placement(const CartGame& game) {
     std::string out;
-    for (const Actor& actor : game.actors) text::append(out, "{} {} {} {} ", actor.x, actor.z, actor.y, actor.facing);
+    for (const Actor& actor : game.actors)
+        text::append(out, "{} {} {} {} ", actor.at.x, actor.at.y, actor.height, actor.facing);
     return out;
 }
 
@@ -21,7 +22,7 @@ TEST(CartStart, PlacesTheSameActorsEveryTime) {
         {"name": "Coin", "count": 3, "at": [[2, 1], [-3, 2, 4]]}, {"name": "Ball", "role": "ball"}]})";
     CartGame game = start(cart);
     ASSERT_EQ(game.actors.size(), 4U);
-    EXPECT_EQ(game.actors[1].y, 4);
+    EXPECT_EQ(game.actors[1].height, 4);
     EXPECT_FALSE(game.actors[3].alive);
     EXPECT_EQ(game.message, "Collect 3 Coin");
 
@@ -99,13 +100,13 @@ TEST(CartRules, HealingNeverTakesALife) {
 TEST(CartCollision, BridgesCarryOverWaterAndHaveRails) {
     CartRecord record;
     record.waters.push_back({.points = {{0, -20}, {0, 20}}, .half_width = 2, .color = {}});
-    EXPECT_TRUE(cart::is_blocked(record, 0, 0, 0.3F));
+    EXPECT_TRUE(cart::is_blocked(record, {0, 0}, 0.3F));
     CartProp bridge;
     bridge.kind = PropKind::bridge;
     bridge.w = 8;
     bridge.d = 2.4F;
     record.props.push_back(bridge);
-    EXPECT_FALSE(cart::is_blocked(record, 0, 0, 0.3F));
-    EXPECT_TRUE(cart::is_blocked(record, 0, 1.2F, 0.3F));
-    EXPECT_GT(cart::ground_height(record, 0, 0), cart::ground_height(record, 3.5F, 0));
+    EXPECT_FALSE(cart::is_blocked(record, {0, 0}, 0.3F));
+    EXPECT_TRUE(cart::is_blocked(record, {0, 1.2F}, 0.3F));
+    EXPECT_GT(cart::ground_height(record, {0, 0}), cart::ground_height(record, {3.5F, 0}));
 }

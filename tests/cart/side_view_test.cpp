@@ -26,10 +26,10 @@ struct Player {
     }
     // Jumps over whatever hurts on the way.
     void walk_to(float x) {
-        for (int i = 0; i < 300 && std::fabs(game.player_x - x) > 0.2F && game.phase == CartPhase::Play; ++i) {
-            const bool right = game.player_x < x;
+        for (int i = 0; i < 300 && std::fabs(game.player.at.x - x) > 0.2F && game.phase == CartPhase::Play; ++i) {
+            const bool right = game.player.at.x < x;
             const bool danger = std::ranges::any_of(game.actors, [&](const Actor& actor) {
-                const float ahead = (actor.x - game.player_x) * (right ? 1.0F : -1.0F);
+                const float ahead = (actor.at.x - game.player.at.x) * (right ? 1.0F : -1.0F);
                 return game.record.entities[actor.entity].role == EntityRole::hazard && ahead > 0 && ahead < 1.6F;
             });
             hold({.left = !right, .right = right, .a = danger && !buttons.held.a});
@@ -51,7 +51,7 @@ TEST(SideView, IsPlayedToItsWin) {
     Player player(ORCHARD);
     CartGame& game = player.game;
     player.hold({.up = true}, 30);
-    EXPECT_EQ(game.player_x, 0);
+    EXPECT_EQ(game.player.at.x, 0);
 
     player.walk_to(-7.5F); // past a house, through an apple
     EXPECT_EQ(game.collected, 1U);
@@ -69,7 +69,7 @@ TEST(SideView, IsPlayedToItsWin) {
 TEST(SideView, IsPlayedToItsLoss) {
     Player player(ORCHARD);
     for (int i = 0; i < 40; ++i) {
-        const float x = player.game.player_x;
+        const float x = player.game.player.at.x;
         player.hold({.left = x > 3.2F, .right = x < 2.8F}, 10);
     }
     EXPECT_EQ(player.game.outcome(), Outcome::Lost);
@@ -84,7 +84,7 @@ TEST(SideView, DoorsTakeThoseWhoStopAtThem) {
                        "props": [{"kind": "doorway", "x": 1, "y": 3, "room": 0}]}]})");
     CartGame& game = player.game;
     player.hold({.right = true}, 45);
-    EXPECT_GT(game.player_x, 2);
+    EXPECT_GT(game.player.at.x, 2);
     EXPECT_FALSE(game.interior_state.inside_room);
     player.walk_to(0);
     ASSERT_TRUE(game.interior_state.inside_room);

@@ -52,7 +52,7 @@ struct Play {
     // Holds the buttons that point to where the place is seen, until it is reached or the game over.
     void walk_to(float x, float z) {
         for (int i = 0; i < 200 && game.outcome() == Outcome::Playing; ++i) {
-            const Vec2 way = seen(game, x, z) - seen(game, game.player_x, game.player_z);
+            const Vec2 way = seen(game, x, z) - seen(game, game.player.at.x, game.player.at.y);
             if (std::fabs(way.x) < 3 && std::fabs(way.y) < 3) return;
             press({.up = way.y < -2, .down = way.y > 2, .left = way.x < -2, .right = way.x > 2});
         }

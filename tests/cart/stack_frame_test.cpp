@@ -71,7 +71,7 @@ struct BattleWorld : World {
 
 // A world without a board, with the player at its middle.
 struct ArcadeWorld : World {
-    ArcadeWorld() { game.player_x = game.player_z = 0; }
+    ArcadeWorld() { game.player.at.x = game.player.at.y = 0; }
     uint32_t drawn(int x, int y) {
         stack_cart::draw_arcade_frame(game, cart, canvas);
         return canvas.at(x, y);
@@ -253,7 +253,7 @@ TEST(StackHud, BadgesLeaveOutTheDeadOfTheFirstTen) {
 TEST(StackHud, PopupsStayInThePicture) {
     for (const size_t characters : {size_t{1}, size_t{58}, size_t{59}, size_t{400}}) {
         BattleWorld world;
-        world.game.popups = {{.text = std::string(characters, 'x'), .x = -1e30F, .z = 0, .height = 1}};
+        world.game.popups = {{.text = std::string(characters, 'x'), .at = {-1e30F, 0}, .height = 1}};
         EXPECT_EQ(world.drawn(2, 140 - 26 - 1), colour::pixel(18, 20, 32)) << characters;
         EXPECT_EQ(world.drawn(1, 140 - 26 - 1), GROUND) << characters;
     }
@@ -281,7 +281,7 @@ TEST(StackArcade, ShowsPopupsAndTheWordsOfDoors) {
         return world.drawn(x - font::text_width(text) / 2 - 2, y);
     };
     EXPECT_EQ(left_edge("ENTER", 196, 102), colour::pixel(18, 20, 32));
-    world.game.popups = {{.text = "+10", .x = -5, .height = 1}};
+    world.game.popups = {{.text = "+10", .at = {-5, 0}, .height = 1}};
     EXPECT_EQ(left_edge("+10", 100, 116), colour::pixel(18, 20, 32));
     EXPECT_EQ(left_edge("ENTER", 196, 102), GROUND);
 }
@@ -306,7 +306,7 @@ TEST(StackArcade, AHurtPlayerBlinks) {
     world.cart.player_sprites = square(RED);
     world.game.clock = 2.5F / 14;
     EXPECT_EQ(world.drawn(180, 140), RED);
-    world.game.hurt_timer = 1;
+    world.game.player.hurt_timer = 1;
     EXPECT_EQ(world.drawn(180, 140), GROUND);
     world.game.clock = 3.5F / 14;
     EXPECT_EQ(world.drawn(180, 140), RED);
@@ -314,7 +314,7 @@ TEST(StackArcade, AHurtPlayerBlinks) {
 
 TEST(StackArcade, WheelsTurnOnBothSidesOfTheCar) {
     ArcadeWorld world;
-    world.game.player_walk.heading = 0;
+    world.game.player.walk.heading = 0;
     world.cart.player_sprites = square(RED, 25);
     world.cart.wheel_sprites.emplace();
     world.cart.roll_phase = 6.9F;
@@ -328,7 +328,7 @@ TEST(StackArcade, EveryoneFacesWhereTheyGo) {
     RotationSet turning = {{}, 4}; // frame 1 shows the model's front, which is at low y, along x
     for (const uint32_t colour : {RED, GREEN, BLUE, RED}) turning.frames.push_back(square(colour).frames[0]);
     ArcadeWorld world;
-    world.game.player_walk.heading = 0;
+    world.game.player.walk.heading = 0;
     world.cart.player_sprites = turning;
     EXPECT_EQ(world.drawn(180, 140), GREEN);
 

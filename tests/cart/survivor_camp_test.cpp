@@ -63,8 +63,7 @@ TEST(SurvivorCamp, PricesHangOverTheHeroesWhereverTheCampIs) {
         Camp camp(cart);
         const Vec2 seat = roguelike::camp_seat(camp.game, 3);
         RenderContext context(12, 0, 0);
-        const Projected above =
-            context.project(seat.x, seat.y, cart::ground_height(camp.game, seat.x, seat.y) + 2.35F);
+        const Projected above = context.project(seat.x, seat.y, cart::ground_height(camp.game, seat) + 2.35F);
         const int x = num::round_to_i32(above.x) - 8, y = num::round_to_i32(above.y) + 1;
         EXPECT_EQ(camp.shop().at(x, y), KEYHOLE) << cart;
         camp.run.meta.heroes = 15;

@@ -35,13 +35,13 @@ struct Fight {
         game.record.wave_mode = WaveMode::survivor;
         game.phase = CartPhase::Play;
         game.actors.clear();
-        game.player_x = game.player_z = 0;
+        game.player.at.x = game.player.at.y = 0;
         game.move_dir = {1, 0};
         run.hero = hero;
         roguelike::apply_hero(game);
     }
     uint32_t add_foe(float x, float z, int32_t hit_points = 100) {
-        Actor foe = cart::make_actor(game, 0, x, z, 0);
+        Actor foe = cart::make_actor(game, 0, {x, z}, 0);
         foe.alive = true;
         foe.appear_timer = 0;
         foe.hit_points = foe.max_hp = hit_points;
@@ -56,7 +56,9 @@ struct Fight {
         std::ignore = roguelike::hit_enemy(game, foe, damage, 0, split, synth);
     }
     int32_t lost(uint32_t foe) const { return game.actors[foe].max_hp - game.actors[foe].hit_points; }
-    float bearing(size_t bolt) const { return std::atan2(game.projectiles[bolt].vz, game.projectiles[bolt].vx); }
+    float bearing(size_t bolt) const {
+        return std::atan2(game.projectiles[bolt].velocity.y, game.projectiles[bolt].velocity.x);
+    }
 };
 
 } // namespace
@@ -102,14 +104,14 @@ TEST(SurvivorFight, HeroesClearAWaveAndTakeACard) {
 TEST(SurvivorFight, HasteShortensTheRestUpToALimit) {
     Fight fight(VIRA);
     std::ignore = roguelike::hero_attack(fight.game, fight.synth, 0);
-    EXPECT_FLOAT_EQ(fight.game.attack_cooldown, 0.54F);
+    EXPECT_FLOAT_EQ(fight.game.player.attack_cooldown, 0.54F);
     fight.run.card_stacks[HASTE] = 9;
     fight.run.meta.card_levels[HASTE] = 5;
     std::ignore = roguelike::hero_attack(fight.game, fight.synth, 0);
-    EXPECT_FLOAT_EQ(fight.game.attack_cooldown, 0.54F * 0.34F);
+    EXPECT_FLOAT_EQ(fight.game.player.attack_cooldown, 0.54F * 0.34F);
     fight.run.buff = Buff::Fury;
     std::ignore = roguelike::hero_attack(fight.game, fight.synth, 0);
-    EXPECT_FLOAT_EQ(fight.game.attack_cooldown, 0.15F);
+    EXPECT_FLOAT_EQ(fight.game.player.attack_cooldown, 0.15F);
 }
 
 TEST(SurvivorFight, BoltsHitWhoTouchesTheHeroAndEachFoeOnce) {
@@ -173,26 +175,26 @@ TEST(SurvivorFight, AbilitiesNeedTheirRest) {
         EXPECT_TRUE(roguelike::is_ability_ready(fight.run));
         std::ignore = roguelike::use_hero_ability(fight.game, fight.synth);
         EXPECT_FALSE(roguelike::is_ability_ready(fight.run));
-        EXPECT_GT(fight.game.hurt_timer, 0.3F);
+        EXPECT_GT(fight.game.player.hurt_timer, 0.3F);
         fight.run.ability_time = 0;
         EXPECT_FALSE(roguelike::is_ability_ready(fight.run));
         EXPECT_EQ(fight.lost(foe) > 0, hero == GORM || hero == SERA) << hero;
         EXPECT_EQ(fight.run.kegs.size(), hero == TARO ? 1U : 0U);
-        EXPECT_EQ(fight.run.ability_dir[0], hero == TARO ? -1 : 1);
+        EXPECT_EQ(fight.run.ability_dir.x, hero == TARO ? -1 : 1);
     }
 }
 
 TEST(SurvivorFight, ABlinkPassesWallsAndStaysWhereNothingIsFree) {
     Fight past(SERA, R"(, "props": [{"kind": "wall", "x": 2, "y": 0, "w": 1, "d": 8, "h": 2}])");
     std::ignore = roguelike::use_hero_ability(past.game, past.synth);
-    EXPECT_NEAR(past.game.player_x, 4.4F, 1e-4F);
+    EXPECT_NEAR(past.game.player.at.x, 4.4F, 1e-4F);
 
     Fight stuck(SERA);
-    stuck.game.player_x = stuck.game.record.arena.half_w - 0.5F;
-    const float x = stuck.game.player_x;
+    stuck.game.player.at.x = stuck.game.record.arena.half_w - 0.5F;
+    const float x = stuck.game.player.at.x;
     const uint32_t foe = stuck.add_foe(x - 2, 0);
     std::ignore = roguelike::use_hero_ability(stuck.game, stuck.synth);
-    EXPECT_EQ(stuck.game.player_x, x);
+    EXPECT_EQ(stuck.game.player.at.x, x);
     EXPECT_EQ(stuck.lost(foe), 2);
     EXPECT_GE(stuck.game.actors[foe].slow_timer, 2.6F);
 }
@@ -231,7 +233,7 @@ TEST(SurvivorFight, CriticalHitsTripleAndBossesTakeMoreFromAReaper) {
 TEST(SurvivorFight, ShardsBornInTheProjectilePassSurviveIt) {
     Fight fight(VIRA);
     const uint32_t foe = fight.add_foe(3, 0);
-    fight.game.projectiles = {{.x = 3, .life = 1, .damage = 4, .split = true}};
+    fight.game.projectiles = {{.at = {3, 0}, .life = 1, .damage = 4, .split = true}};
     std::ignore = cart::update_projectiles(fight.game, fight.synth, 1 / 30.0F);
     EXPECT_EQ(fight.lost(foe), 4);
     ASSERT_EQ(fight.game.projectiles.size(), 2U);
@@ -252,7 +254,7 @@ TEST(SurvivorFight, OnlySomeExplosionsPayForTheirKills) {
     Fight fight(TARO);
     const uint32_t elite = fight.add_foe(3, 0, 5);
     fight.game.actors[elite].elite = true;
-    std::ignore = roguelike::blast_at(fight.game, 5, fight.synth, 3, 0, 2);
+    std::ignore = roguelike::blast_at(fight.game, 5, fight.synth, {3, 0}, 2);
     EXPECT_GE(fight.run.pickups.size(), 3U);
     EXPECT_EQ(fight.run.pickups[0].value, 2U);
 
@@ -279,10 +281,12 @@ TEST(SurvivorFight, AWinInTheMiddleOfAnAttackEndsIt) {
     const std::function<StageState(Fight&)> attacks[] = {
         [](Fight& fight) { return roguelike::hero_attack(fight.game, fight.synth, 0); },
         [](Fight& fight) { return roguelike::use_hero_ability(fight.game, fight.synth); },
-        [](Fight& fight) { return roguelike::blast_at(fight.game, 9, fight.synth, 2, 0, 9); },
+        [](Fight& fight) {
+            return roguelike::blast_at(fight.game, 9, fight.synth, {2, 0}, 9);
+        },
         [](Fight& fight) { return roguelike::hit_enemy(fight.game, 3, 1, 5, true, fight.synth); },
         [](Fight& fight) {
-            fight.game.projectiles.assign(3, {.x = 2, .life = 1, .damage = 9, .pierce = 9});
+            fight.game.projectiles.assign(3, {.at = {2, 0}, .life = 1, .damage = 9, .pierce = 9});
             return cart::update_projectiles(fight.game, fight.synth, 1 / 30.0F);
         },
     };
@@ -321,12 +325,12 @@ TEST(PlainWaves, VolleysFollowTheUpgrades) {
     modes::fire_survivor_volley(fight.game, fight.synth, 0);
     ASSERT_EQ(fight.game.projectiles.size(), 5U);
     EXPECT_NEAR(fight.bearing(0), -0.42F, 1e-5F);
-    EXPECT_FLOAT_EQ(fight.game.attack_cooldown, 0.2784F);
+    EXPECT_FLOAT_EQ(fight.game.player.attack_cooldown, 0.2784F);
 
     const uint32_t foe = fight.add_foe(2, 0, 2);
     std::ignore = modes::damage_enemy(fight.game, foe, fight.synth);
     EXPECT_EQ(fight.lost(foe), 1);
-    EXPECT_NEAR(fight.game.actors[foe].x, 2.55F, 1e-4F);
+    EXPECT_NEAR(fight.game.actors[foe].at.x, 2.55F, 1e-4F);
     std::ignore = modes::damage_enemy(fight.game, foe, fight.synth);
     EXPECT_FALSE(fight.game.actors[foe].alive);
 }

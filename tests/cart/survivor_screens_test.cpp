@@ -155,7 +155,7 @@ TEST_F(SurvivorScreen, HudShowsTheFirstBossThatHasAppeared) {
 
 TEST_F(SurvivorScreen, CrateIsLabelledOnceItHasLanded) {
     run.crate_kind = Buff::Haste;
-    run.crate_x = -1e30F; // far to the left
+    run.crate.x = -1e30F; // far to the left
     run.crate_height = 0.2F;
     draw_hud();
     const Canvas without = canvas;
@@ -170,7 +170,7 @@ TEST_F(SurvivorScreen, CrateIsLabelledOnceItHasLanded) {
     }
     EXPECT_EQ(left, 4);
 
-    run.crate_x = run.crate_z = -30; // above the screen's edge
+    run.crate.x = run.crate.y = -30; // above the screen's edge
     for (const int plates_end : {21, 46}) {
         run.crate_kind = Buff::None;
         draw_hud();

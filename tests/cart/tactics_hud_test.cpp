@@ -115,7 +115,7 @@ TEST(TacticsHud, TheRosterStandsBetweenItsLimits) {
 TEST(TacticsHud, UnitsMayComeLater) {
     Display display(1, 1);
     display.game.actors.push_back(display.game.actors[1]);
-    display.game.actors.back().x = INFINITY;
+    display.game.actors.back().at.x = INFINITY;
     display.draw();
     EXPECT_EQ(display.area(ROSTER).left, (356 - 3 * 23) / 2);
 }

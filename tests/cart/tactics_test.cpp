@@ -232,7 +232,7 @@ TEST(Tactics, FoesKeepTheirDistanceAndMarkTheWeakest) {
 
 TEST(Tactics, AUnitThatJoinsLaterCanKeepWatch) {
     Battle battle(KNIGHT_AND_ORC);
-    battle.game.actors.push_back(cart::make_actor(battle.game, 0, 0, 0, 0));
+    battle.game.actors.push_back(cart::make_actor(battle.game, 0, {0, 0}, 0));
     battle.game.place_unit(2);
     EXPECT_FALSE(tactics::on_overwatch(battle.game, 2));
     battle.press_at(battle.unit(2).cell_col, battle.unit(2).cell_row, A);

@@ -23,8 +23,8 @@ TEST(Tarnwick, NothingStandsInTheUpperArenas) {
         EXPECT_GE(std::ranges::count(level.entities, EntityRole::foe, &CartEntity::role), 5);
         for (float x = -level.arena.half_w; x <= level.arena.half_w; x += 0.5F) {
             for (float z = -level.arena.half_h; z <= level.arena.half_h; z += 0.5F) {
-                const bool inside = cart::in_arena(level, x, z, 0.45F);
-                EXPECT_FALSE(inside && cart::is_blocked(level, x, z, 0.45F)) << level.title << ' ' << x << ' ' << z;
+                const bool inside = cart::in_arena(level, {x, z}, 0.45F);
+                EXPECT_FALSE(inside && cart::is_blocked(level, {x, z}, 0.45F)) << level.title << ' ' << x << ' ' << z;
             }
         }
     }

@@ -22,7 +22,7 @@ std::vector<Vec2> walk_from_start(const CartRecord& cart) {
         seen[static_cast<size_t>(row * cols + col)] = true;
         const Vec2 at{(static_cast<float>(col) + 0.5F) * CELL - cart.arena.half_w,
                       (static_cast<float>(row) + 0.5F) * CELL - cart.arena.half_h};
-        if (!cart::in_arena(cart, at.x, at.y, BODY) || cart::is_blocked(cart, at.x, at.y, BODY)) return;
+        if (!cart::in_arena(cart, at, BODY) || cart::is_blocked(cart, at, BODY)) return;
         reached.push_back(at);
         queue.emplace_back(col, row);
     };
@@ -51,12 +51,12 @@ std::string find_lost(const std::string& json) {
         if (!near) text::append(lost, "{} ({}, {}) ", what, at.x, at.y);
     };
     for (const CartProp& prop : game.record.props) {
-        if (prop.kind == PropKind::doorway) expect_near("door", {prop.x, prop.y}, 1.35F);
+        if (prop.kind == PropKind::doorway) expect_near("door", prop.at(), 1.35F);
     }
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = game.record.entities[actor.entity];
         const bool keeper = entity.role == EntityRole::npc;
-        expect_near(entity.name, {actor.x, actor.z}, keeper ? 1.78F : 0.8F * entity.size + 0.45F);
+        expect_near(entity.name, actor.at, keeper ? 1.78F : 0.8F * entity.size + 0.45F);
     }
     return lost;
 }

@@ -74,7 +74,7 @@ TEST(VoxelFrame, DrawsCuesAndShotsWhereThePlayerIsBeforeTheFirstUpdate) {
     stage.game.voxel_cues = {{"hp", "", 0, 0, 0.5F, 0}};
     EXPECT_EQ(stage.count(EMBER), 9 * 3); // half of 17
     stage.game.voxel_cues.clear();
-    stage.game.projectiles = {{.vx = 5}};
+    stage.game.projectiles = {{.velocity = {5, 0}}};
     EXPECT_GT(stage.count(EMBER), 9);
     EXPECT_TRUE(std::isnan(stage.world.camera_x)); // the update still has to place it
 }
@@ -105,7 +105,7 @@ TEST(VoxelFrame, AHurtPlayerBlinks) {
     Stage stage;
     stage.game.clock = 0.11F;
     const Canvas whole = stage.draw();
-    stage.game.hurt_timer = 1;
+    stage.game.player.hurt_timer = 1;
     EXPECT_NE(stage.draw(), whole);
     stage.game.clock = 0.06F;
     EXPECT_EQ(stage.draw(), whole);

@@ -155,7 +155,7 @@ TEST(VoxelProps, ABridgeLiesWhereBodiesWalk) {
         const VoxelBuild build = built(record);
         for (int i = -36; i <= 36; i += 4) {
             const float along = static_cast<float>(i) / 12;
-            const float ground = cart::ground_height(record, along_x ? along : 0, along_x ? 0 : along);
+            const float ground = cart::ground_height(record, {along_x ? along : 0, along_x ? 0 : along});
             const int top = extent(build, MIDDLE + (along_x ? i : 0), MIDDLE + (along_x ? 0 : i)).second;
             EXPECT_EQ(top + 1, num::to_i32(ground * 12) + 16) << i; // where the soles of a model stand
         }

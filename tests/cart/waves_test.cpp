@@ -48,7 +48,7 @@ TEST_F(Waves, BringFoesUpToALimitAndLandThemWhereTheyCanWalk) {
         if (!foe.alive) continue;
         ++alive;
         delays.insert(foe.appear_timer);
-        EXPECT_FALSE(cart::is_blocked(game.record, foe.target_x, foe.target_z, 0.27F)) << foe.target_x;
+        EXPECT_FALSE(cart::is_blocked(game.record, foe.target, 0.27F)) << foe.target.x;
         EXPECT_EQ(foe.climbing_in, foe.appear_timer == 0.85F);
         EXPECT_GE(foe.max_hp, 2);
     }
@@ -103,9 +103,9 @@ TEST_F(Waves, HaveOneBossThatShootsFasterWhenItIsHalfDead) {
 TEST_F(Waves, BankTheCoinsOfAFrameTogetherAndKeepThem) {
     CartGame game = play("survivor");
     RogueRun& run = game.survivor_run;
-    const CoinPickup near{.x = game.player_x, .z = game.player_z + 0.5F, .y = 0.15F, .life = 5};
+    const CoinPickup near{.at = {game.player.at.x, game.player.at.y + 0.5F}, .height = 0.15F, .life = 5};
     CoinPickup far = near;
-    far.x += 2.5F;
+    far.at.x += 2.5F;
     run.pickups = {near, near, far};
     run.pickups[1].value = 2;
     step(game, 0.01F);
@@ -124,8 +124,8 @@ TEST_F(Waves, DropACrateThatOpensForThePatientAndVanishesForTheOthers) {
     ASSERT_NE(run.crate_kind, Buff::None);
     const Buff kind = run.crate_kind;
     step(game, 0.7F); // it falls
-    game.player_x = run.crate_x + 2.4F;
-    game.player_z = run.crate_z;
+    game.player.at.x = run.crate.x + 2.4F;
+    game.player.at.y = run.crate.y;
     step(game, 2);
     EXPECT_EQ(run.buff, Buff::None);
     step(game, 0.25F);
@@ -136,7 +136,7 @@ TEST_F(Waves, DropACrateThatOpensForThePatientAndVanishesForTheOthers) {
     EXPECT_EQ(run.buff, Buff::None);
 
     run.drop_timer = 0;
-    game.player_x = 1000;
+    game.player.at.x = 1000;
     step(game, 24.5F);
     EXPECT_NE(run.crate_kind, Buff::None);
     step(game, 0.4F);
@@ -152,14 +152,20 @@ TEST_F(Waves, SurviveARuleThatEndsTheStageInTheMiddleOfABlow) {
         {"survivor", [](CartGame& game) { game.survivor_run.card_stacks[SHIELD] = 3; }},
         {"survivor", [](CartGame& game) { game.survivor_run.buff = Buff::Pulse; }},
         {"survivor", [](CartGame& game) { game.survivor_run.buff = Buff::Aegis; }},
-        {"survivor", [](CartGame& game) { game.survivor_run.kegs.resize(2, {game.player_x, game.player_z, 0}); }},
-        {"survivor", [](CartGame& game) { for (Actor& foe : game.actors) foe.burn_time = 3; }},
+        {"survivor",
+         [](CartGame& game) {
+             game.survivor_run.kegs.resize(2, {game.player.at.x, game.player.at.y, 0});
+         }},
+        {"survivor",
+         [](CartGame& game) {
+             for (Actor& foe : game.actors) foe.burn_time = 3;
+         }},
     };
     for (const auto& [mode, set_up] : cases) {
         CartGame game = play(mode, keys);
         game.actors.clear();
         for (int i = 0; i < 12; ++i) {
-            Actor foe = cart::make_actor(game, 0, game.player_x + 1.7F, game.player_z, 0);
+            Actor foe = cart::make_actor(game, 0, {game.player.at.x + 1.7F, game.player.at.y}, 0);
             foe.hit_points = foe.max_hp = 1;
             game.actors.push_back(foe);
         }

@@ -29,8 +29,8 @@ struct Subject {
 
 // Hops, flights and balconies count; hills and bridges don't, as the ground is level here.
 float height_above_ground(const CoreFrame& frame, const Actor& actor) {
-    const float ground = cart::ground_height(frame.record, actor.x, actor.z);
-    return std::fmax(actor.y - ground, 0.0F) + actor.hop_height;
+    const float ground = cart::ground_height(frame.record, actor.at);
+    return std::fmax(actor.height - ground, 0.0F) + actor.hop_height;
 }
 
 void blit(CoreFrame& frame, const Subject& subject, const PaintedSprite& art, bool flip) {
@@ -143,7 +143,7 @@ void draw_player_lantern(CoreFrame& frame, float x, float y) {
 void draw_actors(CoreFrame& frame, const CartGame& game) {
     for (const Actor& actor : game.actors) {
         if (!actor.alive || actor.entity >= frame.record.entities.size()) continue;
-        const int32_t x = frame.column_of(actor.x);
+        const int32_t x = frame.column_of(actor.at.x);
         if (!frame.in_view(static_cast<float>(x), -28, 388)) continue;
         Subject subject{.entity = frame.record.entities[actor.entity],
                         .time = frame.time + actor.phase_angle,
@@ -162,21 +162,21 @@ void draw_actors(CoreFrame& frame, const CartGame& game) {
 
 void draw_player(CoreFrame& frame, const CartGame& game) {
     if (cart::blinks_out(game)) return;
-    const auto x = static_cast<float>(frame.column_of(game.player_x));
-    const float y = frame.ground() - 18 * game.jump_height;
+    const auto x = static_cast<float>(frame.column_of(game.player.at.x));
+    const float y = frame.ground() - 18 * game.player.jump_height;
     if (const ArtEntry* own = find_player_art(frame.cart)) {
         return frame.core.blit_sprite(own->art.sprite, own->art.colours, own->art.emissions, x, y,
                                       {.flip = frame.cart.facing < 0, .layer = PLAYER});
     }
     const uint32_t scarf = lifted(packed(frame.record.player.palette.shirt), 0.55F, 108.9F, 90, 48.6F);
     draw_scarf(frame, x, y, scarf);
-    draw_body(frame, x, y, game.jump_height > 0.05F, scarf);
+    draw_body(frame, x, y, game.player.jump_height > 0.05F, scarf);
     draw_player_lantern(frame, x + 7 * static_cast<float>(frame.cart.facing), y - 10);
 }
 
 void draw_bolts(CoreFrame& frame, const CartGame& game) {
     for (const Bolt& bolt : game.projectiles) {
-        const int32_t x = frame.column_of(bolt.x);
+        const int32_t x = frame.column_of(bolt.at.x);
         if (!frame.in_view(static_cast<float>(x), -28, 388)) continue;
         const int32_t y = static_cast<int32_t>(frame.cart.ground_row) - 11; // at the chest
         const uint32_t colour = bolt.hostile ? 0xF84A52 : 0xFFD272;

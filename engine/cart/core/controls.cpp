@@ -40,7 +40,7 @@ void CoreCart::update_controls(const CartRecord& record, const Buttons& buttons,
     const float last = std::max(static_cast<float>(world_width) - SCREEN, 0.0F);
     const auto player = static_cast<float>(core_cart::world_column(record, world_width, player_x));
     const float target = num::clamp(player - SCREEN / 2, 0.0F, last);
-    camera_x += std::fmin(6.5F * dt, 1.0F) * (target - camera_x);
+    camera_x += eased(6.5F, dt) * (target - camera_x);
 }
 
 void CoreCart::look_at(float part) {

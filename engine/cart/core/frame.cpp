@@ -24,8 +24,8 @@ void draw_style_line(Canvas& canvas, uint8_t style) {
 
 void draw_popups(const CoreFrame& frame, const std::vector<Popup>& popups, Canvas& canvas) {
     for (const Popup& popup : popups) {
-        const float height = popup.height - cart::ground_height(frame.record, popup.x, popup.z);
-        cart::draw_popup(canvas, popup, frame.column_of(popup.x) - frame.core.scroll_x,
+        const float height = popup.height - cart::ground_height(frame.record, popup.at);
+        cart::draw_popup(canvas, popup, frame.column_of(popup.at.x) - frame.core.scroll_x,
                          num::to_i32(frame.ground() - 16 * height));
     }
 }

@@ -40,7 +40,6 @@ struct CoreFrame {
 };
 
 // What repeats itself goes from 0 to 1 again and again.
-inline float fraction(float value) { return value - std::trunc(value); }
 
 void draw_scenery(CoreFrame& frame); // whatever moves in the wind, turns, smokes or shines
 void draw_actors(CoreFrame& frame, const CartGame& game);

@@ -156,7 +156,7 @@ void draw_fountains(CoreFrame& frame) {
     for (const Vec2 spout : frame.cart.fountain_points) {
         if (!frame.in_view(spout.x, -24, 384)) continue;
         for (int k = 0; k < 6; ++k) {
-            const float p = fraction(1.6F * frame.time + 0.17F * static_cast<float>(k));
+            const float p = num::after_point(1.6F * frame.time + 0.17F * static_cast<float>(k));
             const float x = k % 2 == 0 ? spout.x + 9 * p : spout.x - 9 * p;
             const float y = spout.y + 16 * p * p - 6 * p;
             frame.core.plot(
@@ -197,7 +197,7 @@ void draw_smoke(CoreFrame& frame) {
         const float drift = 16 * frame.gust(chimney.x) + 8;
         for (int puff = 0; puff < 7; ++puff) {
             const auto k = static_cast<float>(puff);
-            const float p = fraction(0.17F * static_cast<float>(i) + 0.28F * t + 0.143F * k);
+            const float p = num::after_point(0.17F * static_cast<float>(i) + 0.28F * t + 0.143F * k);
             const float sway = std::sin(1.1F * k + 1.6F * t + 5.2F * p);
             const int32_t x = num::to_i32(chimney.x + drift * (p * p) + (2.4F * p + 1.2F) * sway);
             const int32_t y = num::to_i32(chimney.y - 22 * p);

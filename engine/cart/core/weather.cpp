@@ -141,8 +141,8 @@ void draw_drips(const CoreFrame& frame, uint32_t colour) {
     for (size_t i = 0; i < frame.cart.ledges.size(); ++i) {
         const Ledge& ledge = frame.cart.ledges[i];
         const float phase = 1.35F * frame.time + 0.43F * static_cast<float>(i);
-        drip(ledge.x0, ledge.y0, fraction(phase));
-        drip(ledge.x1, ledge.y1, fraction(phase + 0.57F));
+        drip(ledge.x0, ledge.y0, num::after_point(phase));
+        drip(ledge.x1, ledge.y1, num::after_point(phase + 0.57F));
     }
 }
 
@@ -237,7 +237,7 @@ void draw_leaves(const CoreFrame& frame) {
     for (uint32_t i = 0; i < count; ++i) {
         const uint32_t h = SEED(i);
         const auto k = static_cast<float>(i);
-        const float p = fraction(0.24F * t + share(h, 1023));
+        const float p = num::after_point(0.24F * t + share(h, 1023));
         const Leaf leaf = pick_leaf(frame, i, h);
         const float wind = frame.gust(leaf.x);
         const float fallen = std::fmin(p, LANDING) / LANDING;
@@ -294,7 +294,7 @@ void draw_embers(const CoreFrame& frame) {
     for (uint32_t i = 0; i < count; ++i) {
         const uint32_t h = SEED(i);
         const float start = frame.cart.camera_x + below(h >> 8, 360);
-        const float p = fraction(0.35F * t + share(h, 255));
+        const float p = num::after_point(0.35F * t + share(h, 255));
         const float x = start + 24 * p * frame.gust(start) + 4 * std::sin(2.8F * t + static_cast<float>(i));
         plot(frame, x, frame.ground() - 130 * p,
              {.albedo = p < 0.45F ? 0xFFE07CU : 0xE86428U, .layer = 109, .emission = 210});
@@ -339,7 +339,7 @@ void draw_water_ripples(const CoreFrame& frame, uint32_t colour, uint32_t count)
         const auto width = static_cast<float>(std::max(span.x1 - span.x0 - 12, 4));
         const float centre = static_cast<float>(span.x0 + 6) + share(h >> 8, 255) * width;
         if (!frame.in_view(centre, -16, 376)) continue;
-        const float age = fraction(0.85F * frame.time + share(h, 255));
+        const float age = num::after_point(0.85F * frame.time + share(h, 255));
         const int32_t x = num::to_i32(centre);
         const int32_t y = span.y + static_cast<int32_t>((h >> 16) % 10) + 3;
         const int32_t radius = num::round_to_i32(9 * age + 2);

@@ -18,25 +18,23 @@ constexpr float BOARDING_REACH = 2.6F;
 constexpr float SEATED = -0.32F; // the rower's height above the ground
 constexpr float BOOST = 1.7F;
 
-Vec2 player_spot(const CartGame& game) { return {game.player_x, game.player_z}; }
-float distance_to(const CartGame& game, float x, float z) { return length(Vec2{x, z} - player_spot(game)); }
+float distance_to(const CartGame& game, Vec2 at) { return length(at - game.player.at); }
 
-void place_player(CartGame& game, float x, float z) {
-    game.player_x = x;
-    game.player_z = z;
-    game.player_vx = game.player_vz = 0;
+void place_player(CartGame& game, Vec2 at) {
+    game.player.at = at;
+    game.player.velocity = {};
 }
 
 // The water of a pond, without its bank.
-bool is_on_pond(const CartProp& prop, float x, float z) {
+bool is_on_pond(const CartProp& prop, Vec2 at) {
     if (prop.kind != PropKind::pond) return false;
     const auto [half_x, half_z] = cart::object_half_extents(prop);
-    return std::fabs(x - prop.x) <= std::fmax(half_x - 0.3F, 0.4F) &&
-           std::fabs(z - prop.y) <= std::fmax(half_z - 0.3F, 0.4F);
+    return std::fabs(at.x - prop.x) <= std::fmax(half_x - 0.3F, 0.4F) &&
+           std::fabs(at.y - prop.y) <= std::fmax(half_z - 0.3F, 0.4F);
 }
 
-bool is_on_water(const CartRecord& record, float x, float z) {
-    return std::ranges::any_of(record.props, [&](const CartProp& prop) { return is_on_pond(prop, x, z); });
+bool is_on_water(const CartRecord& record, Vec2 at) {
+    return std::ranges::any_of(record.props, [&](const CartProp& prop) { return is_on_pond(prop, at); });
 }
 
 bool is_recipient(const CartGame& game, const Actor& actor) {
@@ -47,32 +45,30 @@ bool is_recipient(const CartGame& game, const Actor& actor) {
 
 void board(CartGame& game, Synth& synth) {
     CourierState& state = game.courier_state;
-    const bool in_reach = !game.interior_state.inside_room &&
-                          distance_to(game, state.boat_x, state.boat_z) < BOARDING_REACH;
+    const bool in_reach = !game.interior_state.inside_room && distance_to(game, state.boat) < BOARDING_REACH;
     if (!in_reach) {
-        cart::push_popup(game, "RETURN TO MOORED BOAT!", 0xFF6CD4F4, game.player_x, game.player_z, 1.8F);
+        cart::push_popup(game, "RETURN TO MOORED BOAT!", 0xFF6CD4F4, game.player.at, 1.8F);
         return;
     }
     state.boat_on_foot = false;
-    place_player(game, state.boat_x, state.boat_z);
-    cart::push_popup(game, "BOARDED GONDOLA!", 0xFFF8D688, state.boat_x, state.boat_z, 2);
+    place_player(game, state.boat);
+    cart::push_popup(game, "BOARDED GONDOLA!", 0xFFF8D688, state.boat, 2);
     game.message = "Sailing · A Oar Boost · B dock at quays";
     synth.push_tone(ToneWave::Triangle, 620, 460, 0.08F, 0.07F);
 }
 
 void step_ashore(CartGame& game, Synth& synth) {
-    const auto spot = find_landing_spot(game, game.player_x, game.player_z);
+    const auto spot = find_landing_spot(game, game.player.at);
     if (!spot) {
-        cart::push_popup(game, "PULL NEXT TO A QUAY!", 0xFF6CD4F4, game.player_x, game.player_z, 1.8F);
+        cart::push_popup(game, "PULL NEXT TO A QUAY!", 0xFF6CD4F4, game.player.at, 1.8F);
         return;
     }
     CourierState& state = game.courier_state;
     state.boat_on_foot = true;
-    state.boat_x = game.player_x;
-    state.boat_z = game.player_z;
+    state.boat = game.player.at;
     const auto [x, z] = *spot;
-    place_player(game, x, z);
-    cart::push_popup(game, "STEPPED ASHORE!", 0xFFB2EC88, x, z, 2);
+    place_player(game, {x, z});
+    cart::push_popup(game, "STEPPED ASHORE!", 0xFFB2EC88, {x, z}, 2);
     game.message = "On foot · Deliver parcel! (B at boat)";
     synth.push_tone(ToneWave::Triangle, 480, 680, 0.08F, 0.07F);
 }
@@ -80,20 +76,19 @@ void step_ashore(CartGame& game, Synth& synth) {
 // --- On foot ---
 
 void walk(CartGame& game, Vec2 direction, float dt) {
-    const Vec2 before = player_spot(game);
+    const Vec2 before = game.player.at;
     const Vec2 wanted = before + direction * (WALKING_PACE * dt);
-    if (can_walk_ashore(game.record, wanted.x, game.player_z)) game.player_x = wanted.x;
-    if (can_walk_ashore(game.record, game.player_x, wanted.y)) game.player_z = wanted.y;
-    const Vec2 velocity = (player_spot(game) - before) * (1 / std::fmax(dt, 0.001F));
-    game.player_vx = velocity.x;
-    game.player_vz = velocity.y;
-    cart::walk_step(game.player_walk, dt, velocity.x, velocity.y, WALKING_PACE);
-    game.player_y = cart::ground_height(game, game.player_x, game.player_z);
+    if (can_walk_ashore(game.record, {wanted.x, game.player.at.y})) game.player.at.x = wanted.x;
+    if (can_walk_ashore(game.record, {game.player.at.x, wanted.y})) game.player.at.y = wanted.y;
+    const Vec2 velocity = (game.player.at - before) * (1 / std::fmax(dt, 0.001F));
+    game.player.velocity = velocity;
+    cart::walk_step(game.player.walk, dt, velocity.x, velocity.y, WALKING_PACE);
+    game.player.height = cart::ground_height(game, game.player.at);
 }
 
 void talk_to_neighbour(CartGame& game, Synth& synth) {
     const auto near = std::ranges::find_if(game.actors, [&](const Actor& actor) {
-        return is_recipient(game, actor) && distance_to(game, actor.x, actor.z) < 2.2F;
+        return is_recipient(game, actor) && distance_to(game, actor.at) < 2.2F;
     });
     if (near == game.actors.end()) return;
     cart::talk_to(game, game.record.entities[near->entity]);
@@ -105,35 +100,33 @@ void talk_to_neighbour(CartGame& game, Synth& synth) {
 void steer(CartGame& game, Vec2 direction, float dt) {
     CourierState& state = game.courier_state;
     const float boost = state.oar_boost_time > 0 ? BOOST : 1;
-    state.oar_boost_time = std::fmax(state.oar_boost_time - dt, 0.0F);
-    Vec2 velocity{game.player_vx, game.player_vz};
+    num::count_down(state.oar_boost_time, dt);
+    Vec2 velocity = game.player.velocity;
     if (direction.x != 0 || direction.y != 0) {
         const float turn = wrap_angle(std::atan2(direction.y, direction.x) - state.boat_heading);
-        state.boat_heading += turn * std::fmin(7.2F * dt, 1.0F);
+        state.boat_heading += turn * eased(7.2F, dt);
         const Vec2 wanted = direction * (game.record.player.speed * boost);
-        velocity = mix(velocity, wanted, std::fmin(4.2F * dt, 1.0F));
+        velocity = mix(velocity, wanted, eased(4.2F, dt));
     } else {
         velocity = velocity * std::fmax(1 - 2.5F * dt, 0.0F);
     }
-    game.player_vx = velocity.x;
-    game.player_vz = velocity.y;
+    game.player.velocity = velocity;
     state.boat_speed = length(velocity);
 }
 
 // True when the boat bumped into something.
 bool drift(CartGame& game, float dt) {
-    const float x = game.player_x + game.player_vx * dt;
-    const bool hits_x = boat_blocked(game, x, game.player_z);
-    if (hits_x) game.player_vx *= -0.3F;
-    else game.player_x = x;
-    const float z = game.player_z + game.player_vz * dt;
-    const bool hits_z = boat_blocked(game, game.player_x, z);
-    if (hits_z) game.player_vz *= -0.3F;
-    else game.player_z = z;
+    const float x = game.player.at.x + game.player.velocity.x * dt;
+    const bool hits_x = boat_blocked(game, {x, game.player.at.y});
+    if (hits_x) game.player.velocity.x *= -0.3F;
+    else game.player.at.x = x;
+    const float z = game.player.at.y + game.player.velocity.y * dt;
+    const bool hits_z = boat_blocked(game, {game.player.at.x, z});
+    if (hits_z) game.player.velocity.y *= -0.3F;
+    else game.player.at.y = z;
 
-    game.courier_state.boat_x = game.player_x;
-    game.courier_state.boat_z = game.player_z;
-    game.player_y = SEATED;
+    game.courier_state.boat = game.player.at;
+    game.player.height = SEATED;
     return hits_x || hits_z;
 }
 
@@ -142,7 +135,7 @@ void warn_of_glass(CartGame& game, Synth& synth) {
     const bool shaken = state.boat_speed > 2.2F && state.parcel_kind == FRAGILE_PARCEL;
     if (!shaken || !state.fragile_warning_armed) return;
     state.fragile_warning_armed = false;
-    cart::push_popup(game, "CAREFUL! FRAGILE!", 0xFF60A8F4, state.boat_x, state.boat_z, 1.8F);
+    cart::push_popup(game, "CAREFUL! FRAGILE!", 0xFF60A8F4, state.boat, 1.8F);
     synth.push_tone(ToneWave::Triangle, 240, 140, 0.1F, 0.07F);
 }
 
@@ -150,13 +143,13 @@ void ride_slipstream(CartGame& game, Synth& synth) {
     CourierState& state = game.courier_state;
     if (state.oar_boost_time <= 0 || state.slipstream_cooldown > 0) return;
     const bool under_bridge = std::ranges::any_of(game.record.props, [&](const CartProp& prop) {
-        return prop.kind == PropKind::bridge && distance_to(game, prop.x, prop.y) < 1.35F;
+        return prop.kind == PropKind::bridge && distance_to(game, prop.at()) < 1.35F;
     });
     if (!under_bridge) return;
     state.oar_boost_time = 0.5F;
     state.slipstream_cooldown = 3.2F;
-    cart::push_popup(game, "ARCH SLIPSTREAM!", 0xFFFFEC88, game.player_x, game.player_z, 2.2F);
-    cart::spawn_particles(game, 0xFFFFF8E0, 14, game.player_x, game.player_z, 0.4F);
+    cart::push_popup(game, "ARCH SLIPSTREAM!", 0xFFFFEC88, game.player.at, 2.2F);
+    cart::spawn_particles(game, 0xFFFFF8E0, 14, game.player.at, 0.4F);
     synth.push_tone(ToneWave::Square, 660, 1120, 0.14F, 0.1F);
 }
 
@@ -181,8 +174,8 @@ StageState deliver(CartGame& game, const Actor& recipient, Synth& synth) {
     ++state.deliveries_made;
     ++game.collected;
     game.flash = 1.2F;
-    cart::push_popup(game, text::format("DELIVERED {}!", parcel.name), 0xFF58E0FF, recipient.x, recipient.z, 2.3F);
-    cart::spawn_particles(game, parcel.colour, 16, recipient.x, recipient.z, 1);
+    cart::push_popup(game, text::format("DELIVERED {}!", parcel.name), 0xFF58E0FF, recipient.at, 2.3F);
+    cart::spawn_particles(game, parcel.colour, 16, recipient.at, 1);
     synth.push_tone(ToneWave::Square, 660, 1120, 0.14F, 0.11F);
     cart::talk_to(game, game.record.entities[recipient.entity]);
     state.delivery_target.reset();
@@ -197,8 +190,8 @@ StageState hand_over(CartGame& game, Synth& synth) {
     if (state.parcel_kind != NO_PARCEL && state.delivery_target) {
         const Actor& recipient = game.actors.at(*state.delivery_target);
         const float reach = state.boat_on_foot ? 2.0F : 2.5F;
-        if (distance_to(game, recipient.x, recipient.z) < reach) return deliver(game, recipient, synth);
-    } else if (distance_to(game, state.depot_x, state.depot_z) < 2.8F) {
+        if (distance_to(game, recipient.at) < reach) return deliver(game, recipient, synth);
+    } else if (distance_to(game, state.depot) < 2.8F) {
         pick_next_delivery(game);
         if (state.parcel_kind != NO_PARCEL) synth.push_tone(ToneWave::Triangle, 520, 740, 0.08F, 0.09F);
     }
@@ -210,7 +203,7 @@ StageState hand_over(CartGame& game, Synth& synth) {
 StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
                                 float camera_sin) {
     CourierState& state = game.courier_state;
-    for (float* timer : {&state.slipstream_cooldown, &state.oar_cooldown, &game.hurt_timer}) {
+    for (float* timer : {&state.slipstream_cooldown, &state.oar_cooldown, &game.player.hurt_timer}) {
         *timer = std::fmax(*timer - dt, 0.0F);
     }
     if (buttons.pressed(&HeldButtons::b)) {
@@ -231,7 +224,7 @@ StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& s
     for (Actor& actor : game.actors) {
         const bool walks = cart::walk_as_led(actor, dt, WALKING_PACE);
         if (walks || !is_recipient(game, actor)) continue;
-        actor.look_angle = std::atan2(game.player_z - actor.z, game.player_x - actor.x);
+        actor.look_angle = std::atan2(game.player.at.y - actor.at.y, game.player.at.x - actor.at.x);
     }
     return handed;
 }
@@ -249,32 +242,30 @@ void pick_next_delivery(CartGame& game) {
     game.message = PARCELS[state.parcel_kind].errand;
 }
 
-bool boat_blocked(const CartGame& game, float x, float z) {
-    if (!cart::in_arena(game.record, x, z, 0.5F) || !is_on_water(game.record, x, z)) return true;
+bool boat_blocked(const CartGame& game, Vec2 at) {
+    if (!cart::in_arena(game.record, at, 0.5F) || !is_on_water(game.record, at)) return true;
     return std::ranges::any_of(game.record.props, [&](const CartProp& prop) {
         if (!prop.solid) return false;
-        const float distance = length(Vec2{x - prop.x, z - prop.y});
+        const float distance = length(Vec2{at.x - prop.x, at.y - prop.y});
         if (prop.kind == PropKind::rock) return distance < 0.45F * prop.w + 0.35F;
         return prop.kind == PropKind::boat && distance < 1.15F;
     });
 }
 
-bool can_walk_ashore(const CartRecord& record, float x, float z) {
-    if (!cart::in_arena(record, x, z, 0.45F)) return false;
-    if (!cart::is_on_bridge(record, x, z) && is_on_water(record, x, z)) return false;
-    return !cart::is_blocked(record, x, z, 0.4F);
+bool can_walk_ashore(const CartRecord& record, Vec2 at) {
+    if (!cart::in_arena(record, at, 0.45F)) return false;
+    if (!cart::is_on_bridge(record, at) && is_on_water(record, at)) return false;
+    return !cart::is_blocked(record, at, 0.4F);
 }
 
-std::optional<std::array<float, 2>> find_landing_spot(const CartGame& game, float x, float z) {
+std::optional<Vec2> find_landing_spot(const CartGame& game, Vec2 at) {
     for (const float radius : {1.3F, 1.85F, 2.35F}) {
         for (int i = 0; i < 16; ++i) {
             const float angle = static_cast<float>(i) * 6.283F / 16;
-            const float spot_x = x + std::cos(angle) * radius;
-            const float spot_z = z + std::sin(angle) * radius;
-            const bool free = cart::in_arena(game.record, spot_x, spot_z, 0.6F) &&
-                              !is_on_water(game.record, spot_x, spot_z) &&
-                              !cart::is_blocked(game.record, spot_x, spot_z, 0.42F);
-            if (free) return std::array{spot_x, spot_z};
+            const Vec2 spot = at + Vec2{std::cos(angle), std::sin(angle)} * radius;
+            const bool free = cart::in_arena(game.record, spot, 0.6F) && !is_on_water(game.record, spot) &&
+                              !cart::is_blocked(game.record, spot, 0.42F);
+            if (free) return spot;
         }
     }
     return std::nullopt;

@@ -17,11 +17,11 @@ namespace {
 void draw_target_label(const CartGame& game, RenderContext& context) {
     const CourierState& state = game.courier_state;
     std::string label = "CANAL DEPOT";
-    Vec3 point{state.depot_x, state.depot_z, 2.8F};
+    Vec3 point{state.depot.x, state.depot.y, 2.8F};
     if (state.delivery_target) {
         const Actor& recipient = game.actors.at(*state.delivery_target);
         label = text::format("TO: {}", game.record.entities[recipient.entity].name);
-        point = {recipient.x, recipient.z, 2.8F};
+        point = {recipient.at.x, recipient.at.y, 2.8F};
     }
     const Projected at = context.project(point.x, point.y, point.z);
     const int bob = num::to_i32(2 * std::sin(4.5F * game.clock));
@@ -48,12 +48,12 @@ void draw_courier_hud(const CartGame& game, RenderContext& context) {
     }
     if (!game.popups.empty()) return; // they stand in the same place
     if (!state.boat_on_foot) {
-        if (const auto spot = find_landing_spot(game, game.player_x, game.player_z)) {
+        if (const auto spot = find_landing_spot(game, game.player.at)) {
             const auto [x, z] = *spot;
             draw_word_at(context, "[B] ASHORE", 0xFFBAF290, {x, z, 2.2F}, -26, -6);
         }
-    } else if (outside && length(Vec2{state.boat_x - game.player_x, state.boat_z - game.player_z}) < 2.6F) {
-        draw_word_at(context, "[B] BOARD", 0xFFFFE090, {state.boat_x, state.boat_z, 1.8F}, -24, -6);
+    } else if (outside && length(state.boat - game.player.at) < 2.6F) {
+        draw_word_at(context, "[B] BOARD", 0xFFFFE090, {state.boat.x, state.boat.y, 1.8F}, -24, -6);
     }
 }
 

@@ -57,15 +57,15 @@ Actor* find_ball(CartGame& game) {
 void pace(Actor& cat, CartGame& game, float dt) {
     cat.kind_timer -= dt;
     if (cat.kind_timer <= 0) {
-        const bool rests = cat.dir_x == 0;
+        const bool rests = cat.dir.x == 0;
         const float heading = 6.283F * game.rng.unit();
         cat.kind_timer = rests ? 1.8F + 1.4F * game.rng.unit() : 2.6F + 1.8F * game.rng.unit();
-        cat.dir_x = !rests ? 0 : std::cos(heading) < 0 ? -1.0F : 1.0F;
+        cat.dir.x = !rests ? 0 : std::cos(heading) < 0 ? -1.0F : 1.0F;
     }
-    const float before = cat.x;
-    const float way = cat.dir_x == 0 ? 0 : std::copysign(0.95F * dt, cat.dir_x);
-    cat.x = num::clamp(cat.x + way, cat.home_x - 1.6F, cat.home_x + 1.6F);
-    cart::walk_step(cat, dt, {(cat.x - before) / std::fmax(dt, 0.001F), 0}, 1.3F);
+    const float before = cat.at.x;
+    const float way = cat.dir.x == 0 ? 0 : std::copysign(0.95F * dt, cat.dir.x);
+    cat.at.x = num::clamp(cat.at.x + way, cat.home.x - 1.6F, cat.home.x + 1.6F);
+    cart::walk_step(cat, dt, {(cat.at.x - before) / std::fmax(dt, 0.001F), 0}, 1.3F);
 }
 
 void stroll(Actor& dog, CartGame& game, float dt) {
@@ -73,18 +73,18 @@ void stroll(Actor& dog, CartGame& game, float dt) {
     if (dog.wander_timer <= 0) {
         dog.wander_timer = 2.2F + 2 * game.rng.unit();
         if (game.rng.unit() < 0.25F) {
-            dog.dir_x = 0;
-        } else if (std::fabs(dog.x - dog.home_x) > 3) {
-            dog.dir_x = dog.x > dog.home_x ? -1.0F : 1.0F;
+            dog.dir.x = 0;
+        } else if (std::fabs(dog.at.x - dog.home.x) > 3) {
+            dog.dir.x = dog.at.x > dog.home.x ? -1.0F : 1.0F;
         } else {
-            dog.dir_x = game.rng.unit() < 0.5F ? 1.0F : -1.0F;
+            dog.dir.x = game.rng.unit() < 0.5F ? 1.0F : -1.0F;
         }
     }
-    const float before = dog.x;
+    const float before = dog.at.x;
     const float edge = std::fmax(game.record.arena.half_w - 2.5F, 0.0F);
-    const float way = dog.dir_x == 0 ? 0 : std::copysign(1.8F * dt, dog.dir_x);
-    dog.x = num::clamp(dog.x + way, -edge, edge);
-    cart::walk_step(dog, dt, {(dog.x - before) / std::fmax(dt, 0.001F), 0}, 2);
+    const float way = dog.dir.x == 0 ? 0 : std::copysign(1.8F * dt, dog.dir.x);
+    dog.at.x = num::clamp(dog.at.x + way, -edge, edge);
+    cart::walk_step(dog, dt, {(dog.at.x - before) / std::fmax(dt, 0.001F), 0}, 2);
 }
 
 void update_actors(CartGame& game, float dt) {
@@ -94,22 +94,21 @@ void update_actors(CartGame& game, float dt) {
             if (entity.variant == CAT) pace(actor, game, dt);
             if (entity.variant == DOG) stroll(actor, game, dt);
         }
-        actor.countdown = std::fmax(actor.countdown - dt, 0.0F);
+        num::count_down(actor.countdown, dt);
     }
 }
 
 void send_fielders_home(CartGame& game, float dt) {
     for (Fielder& fielder : game.cricket.fielders) {
-        const Vec2 home{fielder.home_x, fielder.home_z};
-        if (length(home - Vec2{fielder.x, fielder.z}) > AT_HOME) {
+        const Vec2 home = fielder.home;
+        if (length(home - fielder.at) > AT_HOME) {
             run_fielder(fielder, home, HOMEWARD_PACE, dt);
             continue;
         }
-        fielder.x = home.x;
-        fielder.z = home.y;
+        fielder.at = home;
         fielder.has_ball = false;
         cart::walk_step(fielder.walk, dt, 0, 0, CRICKET_PACE);
-        fielder.walk.heading = facing_of(home, {game.player_x, game.player_z});
+        fielder.walk.heading = facing_of(home, game.player.at);
     }
 }
 
@@ -120,9 +119,9 @@ void shout_from_the_crowd(CartGame& game, float dt) {
     match.crowd_shout_timer -= dt;
     if (match.crowd_shout_timer > 0) return;
     match.crowd_shout_timer = 3.2F + 2 * game.rng.unit();
-    const float z = match.crease_z - 2.6F + 3.2F * game.rng.unit();
+    const float z = match.crease.y - 2.6F + 3.2F * game.rng.unit();
     const std::string_view shout = match.batting ? any_of(game, BATTING_SHOUTS) : any_of(game, BOWLING_SHOUTS);
-    cart::push_popup(game, std::string(shout), 0xFFB2F29E, 1.9F - game.record.arena.half_w, z, 2.2F);
+    cart::push_popup(game, std::string(shout), 0xFFB2F29E, {1.9F - game.record.arena.half_w, z}, 2.2F);
 }
 
 std::string_view neighbour_line(CartGame& game, const CartEntity& neighbour) {
@@ -139,13 +138,14 @@ void shout_from_a_balcony(CartGame& game, float dt) {
     for (uint32_t i = 0; i < game.actors.size(); ++i) {
         const Actor& actor = game.actors[i];
         const CartEntity& entity = game.record.entities[actor.entity];
-        const bool upstairs = entity.role == EntityRole::npc && entity.look == EntityLook::figure && actor.y > 1.5F;
+        const bool upstairs = entity.role == EntityRole::npc && entity.look == EntityLook::figure &&
+                              actor.height > 1.5F;
         if (actor.alive && upstairs) neighbours.push_back(i);
     }
     if (neighbours.empty()) return;
     const Actor& actor = game.actors[any_of(game, neighbours)];
     const std::string line(neighbour_line(game, game.record.entities[actor.entity]));
-    cart::push_popup(game, line, 0xFFBAF2FF, actor.x, actor.z, actor.y + 2.4F);
+    cart::push_popup(game, line, 0xFFBAF2FF, actor.at, actor.height + 2.4F);
 }
 
 void dress_batter(CartGame& game) {
@@ -169,7 +169,7 @@ Vec2 cricket_pad(const Buttons& buttons) {
 float facing_of(Vec2 from, Vec2 to) { return std::atan2(to.y - from.y, to.x - from.x); }
 
 float flight_time(const CricketMatch& match, Vec2 target, float speed) {
-    return std::fmax(length(target - Vec2{match.bowl_x, match.bowl_z}), 4.5F) / std::fmax(speed, 3.0F);
+    return std::fmax(length(target - match.bowl), 4.5F) / std::fmax(speed, 3.0F);
 }
 
 float delivery_height(float time, float bounce_time, float gravity, float rebound) {
@@ -181,29 +181,27 @@ float delivery_height(float time, float bounce_time, float gravity, float reboun
 
 void fly_ball(Actor& ball, float dt, float roll, float bounce) {
     ball.fall_speed -= 15 * dt;
-    ball.y += ball.fall_speed * dt;
-    if (ball.y < 0.14F) {
-        ball.y = 0.14F;
-        ball.dir_x *= roll;
-        ball.dir_z *= roll;
+    ball.height += ball.fall_speed * dt;
+    if (ball.height < 0.14F) {
+        ball.height = 0.14F;
+        ball.dir.x *= roll;
+        ball.dir.y *= roll;
         ball.fall_speed *= -bounce;
     }
-    ball.x += ball.dir_x * dt;
-    ball.z += ball.dir_z * dt;
+    ball.at = ball.at + ball.dir * dt;
 }
 
 bool beyond_boundary(const CartRecord& record, const Actor& ball) {
-    return std::fabs(ball.x) > record.arena.half_w - 0.6F || std::fabs(ball.z) > record.arena.half_h - 0.6F;
+    return std::fabs(ball.at.x) > record.arena.half_w - 0.6F || std::fabs(ball.at.y) > record.arena.half_h - 0.6F;
 }
 
 void run_fielder(Fielder& fielder, Vec2 target, float speed, float dt) {
-    const Vec2 way = target - Vec2{fielder.x, fielder.z};
+    const Vec2 way = target - fielder.at;
     const float distance = length(way);
     if (distance < 0.001F) return cart::walk_step(fielder.walk, dt, 0, 0, CRICKET_PACE);
     const Vec2 velocity = way * (speed / distance);
     const float part = std::fmin(speed * dt / distance, 1.0F);
-    fielder.x += way.x * part;
-    fielder.z += way.y * part;
+    fielder.at = fielder.at + way * part;
     cart::walk_step(fielder.walk, dt, velocity.x, velocity.y, CRICKET_PACE);
 }
 
@@ -212,12 +210,10 @@ void run_fielder(Fielder& fielder, Vec2 target, float speed, float dt) {
 void set_up_cricket(CartGame& game) {
     game.cricket = {};
     CricketMatch& match = game.cricket;
-    match.crease_x = game.record.player.x;
-    match.crease_z = game.record.player.y;
+    match.crease = game.record.player.at();
     const auto entity = std::ranges::find(game.record.entities, EntityRole::ball, &CartEntity::role);
     if (entity != game.record.entities.end() && !entity->positions.empty()) {
-        match.bowl_x = entity->positions[0].x;
-        match.bowl_z = entity->positions[0].y;
+        match.bowl = {entity->positions[0].x, entity->positions[0].y};
     }
     for (const FielderStart& start : FIELDERS) {
         const auto [x, z] = start.home;
@@ -270,7 +266,7 @@ void batter_out(CartGame& game, std::string_view how, Synth& synth) {
 
     game.freeze_timer = std::fmax(game.freeze_timer, 0.06F);
     cart::shake_screen(game, 0.2F, 2);
-    cart::push_popup(game, text::format("{}! {} OUT!", how, out.name), 0xFF4C56F4, game.player_x, game.player_z, 2.5F);
+    cart::push_popup(game, text::format("{}! {} OUT!", how, out.name), 0xFF4C56F4, game.player.at, 2.5F);
     game.message = text::format("{} {}! Next: {} [{}]", out.name, how, next.name, next.style);
     synth.push_tone(ToneWave::Saw, 320, 120, 0.25F, 0.14F);
 
@@ -297,14 +293,12 @@ void CartGame::start_bowling() {
     cricket.batting = false;
     cricket.state = CricketState::ChooseSpot;
     cricket.innings_timer = modes::BOWLING_BANNER;
-    cricket.pitch_x = 0;
-    cricket.pitch_z = 2;
+    cricket.pitch = {0, 2};
     cricket.rival_runs = 0;
     cricket.rival_wickets = 0;
     cricket.balls = 0;
-    swing_timer = 0;
-    player_x = cricket.crease_x;
-    player_z = cricket.crease_z;
+    player.swing_timer = 0;
+    player.at = cricket.crease;
     for (Actor& actor : actors) {
         if (record.entities[actor.entity].role == EntityRole::ball) actor.alive = false;
     }

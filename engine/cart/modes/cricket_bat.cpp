@@ -56,11 +56,10 @@ void deliver(CricketStep& step) {
     Actor& ball = step.ball;
     match.ball_speed = game.record.entities[ball.entity].speed * kind.speed;
     ball.alive = true;
-    ball.target_x = match.crease_x + 0.9F * game.rng.unit() - 0.45F;
-    ball.wander_timer = flight_time(match, {ball.target_x, match.crease_z}, match.ball_speed);
-    ball.x = match.bowl_x;
-    ball.z = match.bowl_z;
-    ball.y = RELEASE_HEIGHT;
+    ball.target.x = match.crease.x + 0.9F * game.rng.unit() - 0.45F;
+    ball.wander_timer = flight_time(match, {ball.target.x, match.crease.y}, match.ball_speed);
+    ball.at = match.bowl;
+    ball.height = RELEASE_HEIGHT;
     ball.ball_progress = 0;
     step.synth.push_tone(ToneWave::Triangle, 290, 510, 0.05F, 0.05F);
 }
@@ -77,7 +76,7 @@ Contact meet_ball(const CricketStep& step) {
     const CricketMatch& match = step.match();
     const Actor& ball = step.ball;
     const float error = ball.wander_timer * (ball.ball_progress - DELIVERIES[match.delivery].ideal);
-    Contact contact{0, error, step.game.player_x - ball.x};
+    Contact contact{0, error, step.game.player.at.x - ball.at.x};
     if (std::fabs(contact.offset) >= 1.6F || ball.ball_progress <= 0.35F) return contact;
     const float miss = std::fabs(error) + 0.14F * std::fmax(std::fabs(contact.offset) - 0.45F, 0.0F);
     const float tolerance = batter_of(match).tolerance;
@@ -97,12 +96,12 @@ void strike(CricketStep& step, const Contact& contact, bool lofted) {
     Actor& ball = step.ball;
     const float quality = static_cast<float>(contact.quality);
     const float power = batter_of(match).power;
-    const float heading = facing_of({game.player_x, game.player_z}, {match.bowl_x, match.bowl_z}) + match.aim -
-                          0.22F * contact.offset + 0.9F * contact.error;
+    const float heading = facing_of(game.player.at, match.bowl) + match.aim - 0.22F * contact.offset +
+                          0.9F * contact.error;
     const float speed = (3.1F * quality + 6.8F) * power * num::clamp(match.ball_speed / 5.4F, 0.85F, 1.25F);
     const float loft = contact.quality == 3 ? 7 * power : contact.quality == 2 ? 4.6F : 3.2F;
-    ball.dir_x = std::cos(heading) * speed;
-    ball.dir_z = std::sin(heading) * speed;
+    ball.dir.x = std::cos(heading) * speed;
+    ball.dir.y = std::sin(heading) * speed;
     ball.fall_speed = lofted ? loft : 0.75F + 0.22F * quality;
     ball.wander_timer = 0;
     match.last_shot = stroke_name(contact.quality, lofted);
@@ -112,8 +111,8 @@ void strike(CricketStep& step, const Contact& contact, bool lofted) {
 
     const bool crisp = contact.quality == 3;
     game.flash = 1;
-    cart::spawn_particles(game, 0xFF0AD6FF, 8 + 4 * contact.quality, ball.x, ball.z, ball.y + 0.2F);
-    cart::push_popup(game, match.last_shot, crisp ? 0xFF48E0FF : 0xFFDAF0F2, ball.x, ball.z, ball.y + 1.3F);
+    cart::spawn_particles(game, 0xFF0AD6FF, 8 + 4 * contact.quality, ball.at, ball.height + 0.2F);
+    cart::push_popup(game, match.last_shot, crisp ? 0xFF48E0FF : 0xFFDAF0F2, ball.at, ball.height + 1.3F);
     if (crisp) {
         game.freeze_timer = std::fmax(game.freeze_timer, 0.04F);
         cart::shake_screen(game, 0.1F, 1.2F);
@@ -126,8 +125,8 @@ void strike(CricketStep& step, const Contact& contact, bool lofted) {
 bool swing(CricketStep& step, bool judged) {
     const bool drive = step.buttons.pressed(&HeldButtons::a);
     const bool loft = step.buttons.pressed(&HeldButtons::b);
-    if (!(drive || loft) || step.game.swing_timer > 0) return false;
-    step.game.swing_timer = 0.28F;
+    if (!(drive || loft) || step.game.player.swing_timer > 0) return false;
+    step.game.player.swing_timer = 0.28F;
     step.synth.push_noise_burst(NoiseFilter::HighPass, 2200, 0.8F, 0.09F, 0.1F);
     if (judged) return false;
     const Contact contact = meet_ball(step);
@@ -140,9 +139,9 @@ void judge_missed_ball(CricketStep& step) {
     CartGame& game = step.game;
     CricketMatch& match = step.match();
     ++match.balls;
-    const bool straight = std::fabs(step.ball.target_x - match.crease_x) < 0.5F;
+    const bool straight = std::fabs(step.ball.target.x - match.crease.x) < 0.5F;
     if (straight && DELIVERIES[match.delivery].name != "BOUNCER") return batter_out(game, "BOWLED", step.synth);
-    cart::push_popup(game, "DOT BALL", 0xFFB2C4CC, game.player_x, game.player_z, 2);
+    cart::push_popup(game, "DOT BALL", 0xFFB2C4CC, game.player.at, 2);
     game.message = "Dot ball! Watch the bounce ring · A Drive / B Loft";
 }
 
@@ -153,9 +152,9 @@ void fly_delivery(CricketStep& step) {
     const float flight = std::fmax(ball.wander_timer, 0.1F);
     const bool judged = ball.ball_progress >= JUDGED_AT;
     ball.ball_progress += step.dt / flight;
-    ball.x = mix(match.bowl_x, ball.target_x, ball.ball_progress);
-    ball.z = mix(match.bowl_z, match.crease_z, ball.ball_progress);
-    ball.y = delivery_height(ball.ball_progress * flight, flight * kind.bounce_at, GRAVITY, kind.rebound);
+    ball.at.x = mix(match.bowl.x, ball.target.x, ball.ball_progress);
+    ball.at.y = mix(match.bowl.y, match.crease.y, ball.ball_progress);
+    ball.height = delivery_height(ball.ball_progress * flight, flight * kind.bounce_at, GRAVITY, kind.rebound);
     if (swing(step, judged)) return;
     if (!judged && ball.ball_progress >= JUDGED_AT) judge_missed_ball(step);
     if (ball.ball_progress > DEAD_AT) end_ball(step, NEXT_BALL);
@@ -164,11 +163,11 @@ void fly_delivery(CricketStep& step) {
 // --- The ball in play ---
 
 const CartProp* window_hit(const CartRecord& record, const Actor& ball) {
-    if (ball.y <= 1.4F) return nullptr;
+    if (ball.height <= 1.4F) return nullptr;
     for (const CartProp& prop : record.props) {
         if (prop.kind != PropKind::house) continue;
-        const bool inside =
-            std::fabs(ball.x - prop.x) < 0.52F * prop.w && std::fabs(ball.z - prop.y) < 0.52F * prop.d + 0.4F;
+        const bool inside = std::fabs(ball.at.x - prop.x) < 0.52F * prop.w &&
+                            std::fabs(ball.at.y - prop.y) < 0.52F * prop.d + 0.4F;
         if (inside) return &prop;
     }
     return nullptr;
@@ -179,14 +178,14 @@ void break_window(CricketStep& step) {
     const Actor& ball = step.ball;
     ++step.match().windows_broken;
     add_runs(game, 6);
-    cart::spawn_particles(game, 0xFFFFEED4, 22, ball.x, ball.z, ball.y);
+    cart::spawn_particles(game, 0xFFFFEED4, 22, ball.at, ball.height);
     cart::shake_screen(game, 0.2F, 2);
     step.synth.push_noise_burst(NoiseFilter::HighPass, 3200, 0.9F, 0.22F, 0.2F);
     if (step.match().windows_broken == 1) {
-        cart::push_popup(game, "GLASS SHATTER! +6!", 0xFF5CE2FF, ball.x, ball.z, ball.y + 1.2F);
+        cart::push_popup(game, "GLASS SHATTER! +6!", 0xFF5CE2FF, ball.at, ball.height + 1.2F);
         game.message = "AUNTIE: MERA SHEESHA! +6  Last window!";
     } else {
-        cart::push_popup(game, "MERA SHEESHA!! OUT!", 0xFF5870FF, ball.x, ball.z, ball.y + 1);
+        cart::push_popup(game, "MERA SHEESHA!! OUT!", 0xFF5870FF, ball.at, ball.height + 1);
         batter_out(game, "GLASS OUT", step.synth);
     }
     end_ball(step, 1.8F);
@@ -195,14 +194,14 @@ void break_window(CricketStep& step) {
 void score_boundary(CricketStep& step) {
     CartGame& game = step.game;
     const CartArena& arena = game.record.arena;
-    const bool six = step.ball.y > 0.7F && step.match().lofted;
+    const bool six = step.ball.height > 0.7F && step.match().lofted;
     add_runs(game, six ? 6 : 4);
     game.flash = 1.4F;
     game.message = six ? "MASSIVE SIX! +6" : "BOUNDARY FOUR! +4";
     const float right = std::fmax(arena.half_w - 2, 0.0F);
     const float bottom = std::fmax(arena.half_h - 2, 0.0F);
-    cart::push_popup(game, game.message, 0xFF48E0FF, num::clamp(step.ball.x, -right, right),
-                     num::clamp(step.ball.z, -bottom, bottom), 2.2F);
+    cart::push_popup(game, game.message, 0xFF48E0FF,
+                     {num::clamp(step.ball.at.x, -right, right), num::clamp(step.ball.at.y, -bottom, bottom)}, 2.2F);
     step.synth.push_tone(ToneWave::Square, 784, 1175, 0.16F, 0.12F);
     end_ball(step, NEXT_BALL);
 }
@@ -211,26 +210,26 @@ void run_between_wickets(CricketStep& step) {
     CartGame& game = step.game;
     CricketMatch& match = step.match();
     if (!match.running) {
-        cart::walk_step(game.player_walk, step.dt, 0, 0, CRICKET_PACE);
+        cart::walk_step(game.player.walk, step.dt, 0, 0, CRICKET_PACE);
         if (!step.buttons.pressed(&HeldButtons::a)) return;
         match.running = true;
         match.run_progress = 0;
     }
-    const float distance = std::fmax(std::fabs(match.crease_z - match.bowl_z), 4.0F);
+    const float distance = std::fmax(std::fabs(match.crease.y - match.bowl.y), 4.0F);
     const float speed = batter_of(match).run_speed;
     match.run_progress += step.dt * speed / distance;
-    const float near = match.crease_z, far = match.bowl_z + 0.8F;
+    const float near = match.crease.y, far = match.bowl.y + 0.8F;
     const float from = match.run_end == 0 ? near : far, to = match.run_end == 0 ? far : near;
-    game.player_x = match.crease_x + 0.55F;
-    game.player_z = mix(from, to, std::fmin(match.run_progress, 1.0F));
-    cart::walk_step(game.player_walk, step.dt, 0, std::copysign(speed, to - from), CRICKET_PACE);
+    game.player.at.x = match.crease.x + 0.55F;
+    game.player.at.y = mix(from, to, std::fmin(match.run_progress, 1.0F));
+    cart::walk_step(game.player.walk, step.dt, 0, std::copysign(speed, to - from), CRICKET_PACE);
     if (match.run_progress < 1) return;
 
     match.running = false;
     match.run_end ^= 1;
     ++match.runs_this_ball;
     add_runs(game, 1);
-    cart::push_popup(game, text::format("{} RUN!", match.runs_this_ball), 0xFFA8F288, game.player_x, game.player_z, 2);
+    cart::push_popup(game, text::format("{} RUN!", match.runs_this_ball), 0xFFA8F288, game.player.at, 2);
     step.synth.push_tone(ToneWave::Square, 660, 880, 0.08F, 0.09F);
 }
 
@@ -240,20 +239,19 @@ void chase_ball(CricketStep& step) {
     const Actor& ball = step.ball;
     Fielder* taker = nullptr;
     for (Fielder& fielder : match.fielders) {
-        run_fielder(fielder, {ball.x, ball.z}, 3.5F, step.dt);
-        const float distance = length(Vec2{fielder.x - ball.x, fielder.z - ball.z});
+        run_fielder(fielder, ball.at, 3.5F, step.dt);
+        const float distance = length(fielder.at - ball.at);
         if (taker == nullptr && distance < 0.85F) taker = &fielder;
     }
     if (taker == nullptr) return;
     taker->has_ball = true;
-    if (ball.y > 0.85F && match.lofted && ball.wander_timer > 0.24F) {
+    if (ball.height > 0.85F && match.lofted && ball.wander_timer > 0.24F) {
         batter_out(step.game, "CAUGHT", step.synth);
         return end_ball(step, NEXT_BALL);
     }
     match.throwing = true;
     match.throw_progress = 0;
-    match.throw_from_x = taker->x;
-    match.throw_from_z = taker->z;
+    match.throw_from = taker->at;
     step.synth.push_tone(ToneWave::Triangle, 420, 620, 0.06F, 0.06F);
 }
 
@@ -261,9 +259,9 @@ void throw_in(CricketStep& step) {
     CricketMatch& match = step.match();
     match.throw_progress += 1.45F * step.dt;
     const float part = std::fmin(match.throw_progress, 1.0F);
-    step.ball.x = mix(match.throw_from_x, match.crease_x, part);
-    step.ball.z = mix(match.throw_from_z, match.crease_z, part);
-    step.ball.y = 1.1F + 5.2F * part * (1 - part);
+    step.ball.at.x = mix(match.throw_from.x, match.crease.x, part);
+    step.ball.at.y = mix(match.throw_from.y, match.crease.y, part);
+    step.ball.height = 1.1F + 5.2F * part * (1 - part);
     for (Fielder& fielder : match.fielders) cart::walk_step(fielder.walk, step.dt, 0, 0, CRICKET_PACE);
     if (match.throw_progress < 1) return;
     if (match.running && match.run_progress > 0.14F && match.run_progress < 0.88F) {
@@ -297,15 +295,13 @@ void move_batter(CricketStep& step) {
     CricketMatch& match = step.match();
     if (match.state == CricketState::InPlay) return;
     const Vec2 pad = cricket_pad(step.buttons);
-    const Vec2 before{game.player_x, game.player_z};
+    const Vec2 before = game.player.at;
     match.aim = num::clamp(match.aim + pad.x * 2.1F * step.dt, -1.3F, 1.3F);
-    game.player_x =
-        num::clamp(before.x + pad.x * 2.8F * step.dt, match.crease_x - 1.45F, match.crease_x + 1.45F);
-    game.player_z =
-        num::clamp(before.y + pad.y * 2.2F * step.dt, match.crease_z - 0.95F, match.crease_z + 0.65F);
-    const Vec2 velocity = (Vec2{game.player_x, game.player_z} - before) * (1 / std::fmax(step.dt, 0.001F));
-    cart::walk_step(game.player_walk, step.dt, velocity.x, velocity.y, CRICKET_PACE);
-    game.player_walk.heading = facing_of({game.player_x, game.player_z}, {match.bowl_x, match.bowl_z});
+    game.player.at.x = num::clamp(before.x + pad.x * 2.8F * step.dt, match.crease.x - 1.45F, match.crease.x + 1.45F);
+    game.player.at.y = num::clamp(before.y + pad.y * 2.2F * step.dt, match.crease.y - 0.95F, match.crease.y + 0.65F);
+    const Vec2 velocity = (game.player.at - before) * (1 / std::fmax(step.dt, 0.001F));
+    cart::walk_step(game.player.walk, step.dt, velocity.x, velocity.y, CRICKET_PACE);
+    game.player.walk.heading = facing_of(game.player.at, match.bowl);
 }
 
 void step_batting(CricketStep& step) {

@@ -18,7 +18,7 @@ constexpr float SWING_TIME = 0.28F;
 constexpr float REACHES_BAT = 0.96F;  // fraction of the flight
 
 std::string_view aimed_delivery(const CricketMatch& match) {
-    return match.pitch_z <= 1.2F ? "BOUNCER" : match.pitch_z <= 3.6F ? "GOOD LENGTH" : "YORKER";
+    return match.pitch.y <= 1.2F ? "BOUNCER" : match.pitch.y <= 3.6F ? "GOOD LENGTH" : "YORKER";
 }
 
 Actor* find_bowler(CartGame& game) {
@@ -32,21 +32,21 @@ void take_places(CricketStep& step) {
     CartGame& game = step.game;
     const CricketMatch& match = step.match();
     const auto toward = [](float from, float to, float most) { return from + num::clamp(to - from, -most, most); };
-    game.player_x = toward(game.player_x, match.crease_x, 3 * step.dt);
+    game.player.at.x = toward(game.player.at.x, match.crease.x, 3 * step.dt);
     if (Actor* bowler = find_bowler(game)) {
-        const float before = bowler->z;
-        bowler->x = match.bowl_x;
-        bowler->z = toward(bowler->z, match.bowl_z - RUN_UP, 4 * step.dt);
-        cart::walk_step(*bowler, step.dt, {0, (bowler->z - before) / std::fmax(step.dt, 0.001F)}, CRICKET_PACE);
+        const float before = bowler->at.y;
+        bowler->at.x = match.bowl.x;
+        bowler->at.y = toward(bowler->at.y, match.bowl.y - RUN_UP, 4 * step.dt);
+        cart::walk_step(*bowler, step.dt, {0, (bowler->at.y - before) / std::fmax(step.dt, 0.001F)}, CRICKET_PACE);
     }
 }
 
 void update_clocks(CricketStep& step) {
     CricketMatch& match = step.match();
     if (match.innings_timer == BOWLING_BANNER) step.synth.push_tone(ToneWave::Triangle, 392, 784, 0.22F, 0.1F);
-    match.innings_timer = std::fmax(match.innings_timer - step.dt, 0.0F);
-    match.rival_swing_time = std::fmax(match.rival_swing_time - step.dt, 0.0F);
-    step.game.swing_timer = match.rival_swing_time / 2;
+    num::count_down(match.innings_timer, step.dt);
+    num::count_down(match.rival_swing_time, step.dt);
+    step.game.player.swing_timer = match.rival_swing_time / 2;
 }
 
 // --- Aiming ---
@@ -55,8 +55,8 @@ void choose_spot(CricketStep& step) {
     CricketMatch& match = step.match();
     if (match.innings_timer > 2.1F) return; // an A meant for the last ball would lock the spot
     const Vec2 pad = cricket_pad(step.buttons);
-    match.pitch_x = num::clamp(match.pitch_x + pad.x * 4.5F * step.dt, -1.35F, 1.35F);
-    match.pitch_z = num::clamp(match.pitch_z + pad.y * 5 * step.dt, -1.8F, 4.4F);
+    match.pitch.x = num::clamp(match.pitch.x + pad.x * 4.5F * step.dt, -1.35F, 1.35F);
+    match.pitch.y = num::clamp(match.pitch.y + pad.y * 5 * step.dt, -1.8F, 4.4F);
     step.game.message = text::format("BOWL: D-Pad spot [{}] · A lock", aimed_delivery(match));
     if (!step.buttons.pressed(&HeldButtons::a)) return;
     match.state = CricketState::PowerMeter;
@@ -79,11 +79,10 @@ void sweep_meter(CricketStep& step) {
     match.state = CricketState::Bowled;
     ball.alive = false;
     ball.struck = false;
-    ball.x = match.bowl_x;
-    ball.z = match.bowl_z;
-    ball.y = RELEASE_HEIGHT;
+    ball.at = match.bowl;
+    ball.height = RELEASE_HEIGHT;
     ball.ball_progress = 0;
-    ball.wander_timer = flight_time(match, {match.pitch_x, match.crease_z}, 5.5F + 2.8F * match.bowl_quality);
+    ball.wander_timer = flight_time(match, {match.pitch.x, match.crease.y}, 5.5F + 2.8F * match.bowl_quality);
     step.game.message = text::format("Bowling {}! Watch the delivery...", aimed_delivery(match));
     step.synth.push_tone(ToneWave::Triangle, 320, 560, 0.08F, 0.07F);
 }
@@ -94,7 +93,7 @@ void run_in(CricketStep& step) {
     CricketMatch& match = step.match();
     match.run_up = std::fmin(match.run_up + 2.6F * step.dt, 1.0F);
     if (Actor* bowler = find_bowler(step.game)) {
-        bowler->z = match.bowl_z - RUN_UP * (1 - match.run_up);
+        bowler->at.y = match.bowl.y - RUN_UP * (1 - match.run_up);
         if (bowler->countdown <= 0) bowler->countdown = 0.65F;
         cart::walk_step(*bowler, step.dt, {0, 6}, CRICKET_PACE);
         bowler->look_angle = 1.57F;
@@ -110,8 +109,8 @@ StageState clean_bowled(CricketStep& step) {
     ++match.rival_wickets;
     game.score += 60;
     cart::record_high_score(game);
-    cart::spawn_particles(game, 0xFF84CEEC, 18, match.crease_x, match.crease_z + 0.7F, 0.8F);
-    cart::push_popup(game, "CLEAN BOWLED! +60", 0xFFA8F288, match.crease_x, match.crease_z, 2.4F);
+    cart::spawn_particles(game, 0xFF84CEEC, 18, {match.crease.x, match.crease.y + 0.7F}, 0.8F);
+    cart::push_popup(game, "CLEAN BOWLED! +60", 0xFFA8F288, match.crease, 2.4F);
     cart::shake_screen(game, 0.2F, 2);
     step.synth.push_tone(ToneWave::Square, 720, 1140, 0.15F, 0.12F);
     match.state = CricketState::ChooseSpot;
@@ -132,8 +131,8 @@ void rival_strikes(CricketStep& step) {
         speed = 11.2F;
         ball.fall_speed = 4.8F;
     }
-    ball.dir_x = std::cos(heading) * speed;
-    ball.dir_z = std::sin(heading) * speed;
+    ball.dir.x = std::cos(heading) * speed;
+    ball.dir.y = std::sin(heading) * speed;
     ball.wander_timer = 0;
     match.state = CricketState::RivalStroke;
     game.message = "Rivals driving into the field!";
@@ -153,22 +152,22 @@ StageState fly_delivery(CricketStep& step) {
     const float flight = std::fmax(ball.wander_timer, 0.1F);
     ball.ball_progress += step.dt / flight;
     const float progress = ball.ball_progress;
-    const float bounce_at =
-        num::clamp((match.pitch_z - match.bowl_z) / std::fmax(match.crease_z - match.bowl_z, 1.0F), 0.32F, 0.94F);
+    const float bounce_at = num::clamp((match.pitch.y - match.bowl.y) / std::fmax(match.crease.y - match.bowl.y, 1.0F),
+                                       0.32F, 0.94F);
     const float rebound = bounce_at < 0.55F ? 0.88F : bounce_at > 0.85F ? 0.28F : 0.58F;
-    ball.x = mix(match.bowl_x, match.pitch_x, std::fmin(progress, 1.0F));
-    ball.z = mix(match.bowl_z, match.crease_z, progress);
-    ball.y = delivery_height(progress * flight, bounce_at * flight, 17, rebound);
+    ball.at.x = mix(match.bowl.x, match.pitch.x, std::fmin(progress, 1.0F));
+    ball.at.y = mix(match.bowl.y, match.crease.y, progress);
+    ball.height = delivery_height(progress * flight, bounce_at * flight, 17, rebound);
 
     const float part = num::clamp((progress - 0.38F) / 0.54F, 0.0F, 1.0F);
-    game.player_x = mix(match.crease_x, match.pitch_x - 0.22F, part * part * (3 - 2 * part));
+    game.player.at.x = mix(match.crease.x, match.pitch.x - 0.22F, smoothstep(part));
     const float left = flight * std::fmax(REACHES_BAT - progress, 0.0F);
     if (left < SWING_TIME) match.rival_swing_time = left + SWING_TIME;
-    game.swing_timer = match.rival_swing_time / 2;
+    game.player.swing_timer = match.rival_swing_time / 2;
     if (progress < REACHES_BAT) return StageState::GoesOn;
 
     ++match.balls;
-    if (std::fabs(match.pitch_x) < 0.55F && match.bowl_quality > 0.76F) return clean_bowled(step);
+    if (std::fabs(match.pitch.x) < 0.55F && match.bowl_quality > 0.76F) return clean_bowled(step);
     rival_strikes(step);
     return StageState::GoesOn;
 }
@@ -177,25 +176,25 @@ StageState fly_delivery(CricketStep& step) {
 
 bool field_ball(CricketStep& step) {
     std::vector<Fielder>& fielders = step.match().fielders;
-    const Vec2 ball{step.ball.x, step.ball.z};
-    const auto distance = [&](const Fielder& fielder) { return length(ball - Vec2{fielder.x, fielder.z}); };
+    const Vec2 ball = step.ball.at;
+    const auto distance = [&](const Fielder& fielder) { return length(ball - fielder.at); };
     const auto nearest = std::ranges::min_element(fielders, {}, distance);
     for (Fielder& fielder : fielders) {
         if (&fielder == &*nearest) {
             run_fielder(fielder, ball, 4.4F, step.dt);
         } else {
             cart::walk_step(fielder.walk, step.dt, 0, 0, CRICKET_PACE);
-            fielder.walk.heading = facing_of({fielder.x, fielder.z}, ball);
+            fielder.walk.heading = facing_of(fielder.at, ball);
         }
     }
-    return nearest != fielders.end() && distance(*nearest) < 0.9F && step.ball.y <= 1.8F;
+    return nearest != fielders.end() && distance(*nearest) < 0.9F && step.ball.height <= 1.8F;
 }
 
 StageState end_rival_ball(CricketStep& step, std::string_view words, uint32_t runs, uint32_t colour) {
     CricketMatch& match = step.match();
     match.rival_runs += runs;
     match.state = CricketState::ChooseSpot;
-    cart::push_popup(step.game, std::string(words), colour, match.crease_x, match.crease_z, 2.3F);
+    cart::push_popup(step.game, std::string(words), colour, match.crease, 2.3F);
     return check_match_end(step.game, step.synth);
 }
 
@@ -205,7 +204,7 @@ StageState play_rival_stroke(CricketStep& step) {
     fly_ball(ball, step.dt, 0.82F, 0.45F);
     const bool fielded = field_ball(step);
     if (beyond_boundary(step.game.record, ball)) {
-        const bool six = ball.y > 0.7F;
+        const bool six = ball.height > 0.7F;
         return end_rival_ball(step, six ? "RIVAL SIX!" : "RIVAL FOUR!", six ? 6 : 4, 0xFF5260F4);
     }
     if (!fielded && ball.wander_timer <= 2.4F) return StageState::GoesOn;
@@ -218,8 +217,8 @@ StageState play_rival_stroke(CricketStep& step) {
 StageState step_bowling(CricketStep& step) {
     CartGame& game = step.game;
     const CricketMatch& match = step.match();
-    game.player_walk.heading = facing_of({game.player_x, game.player_z}, {match.bowl_x, match.bowl_z});
-    cart::walk_step(game.player_walk, step.dt, 0, 0, CRICKET_PACE);
+    game.player.walk.heading = facing_of(game.player.at, match.bowl);
+    cart::walk_step(game.player.walk, step.dt, 0, 0, CRICKET_PACE);
     update_clocks(step);
     if (match.state != CricketState::Bowled) take_places(step);
     switch (match.state) {

@@ -39,7 +39,7 @@ void draw_pace_bar(Canvas& canvas, float meter) {
 void draw_prompts(const CartGame& game, RenderContext& context) {
     const CricketMatch& match = game.cricket;
     if (match.batting && match.state == CricketState::InPlay && !match.running) {
-        draw_word_at(context, "[A] RUN!", 0xFFA8F688, {game.player_x, game.player_z, 2.8F}, -22, -6);
+        draw_word_at(context, "[A] RUN!", 0xFFA8F688, {game.player.at.x, game.player.at.y, 2.8F}, -22, -6);
     }
     if (!match.batting && match.state == CricketState::PowerMeter) draw_pace_bar(context.frame_colour, match.meter);
 }

@@ -30,7 +30,7 @@ std::optional<uint32_t> lit_lantern_near(const CartGame& game, float reach) {
     for (uint32_t i = 0; i < game.record.props.size(); ++i) {
         const CartProp& prop = game.record.props[i];
         if (!is_lantern(prop) || !lantern_is_lit(game, i)) continue;
-        if (length(Vec2{prop.x - game.player_x, prop.y - game.player_z}) < reach) return i;
+        if (length(prop.at() - game.player.at) < reach) return i;
     }
     return std::nullopt;
 }
@@ -40,15 +40,15 @@ void snuff_lantern(CartGame& game, Synth& synth) {
     if (!index) return;
     if (std::vector<uint32_t>* snuffed = snuffed_here(game.interior_state)) snuffed->push_back(*index);
     const CartProp& lantern = game.record.props[*index];
-    cart::spawn_particles(game, 0xFFC4AEA4, 10, lantern.x, lantern.y, 1.8F);
-    cart::push_popup(game, "SNUFFED!", 0xFFF4D4A4, lantern.x, lantern.y, 2.2F);
+    cart::spawn_particles(game, 0xFFC4AEA4, 10, lantern.at(), 1.8F);
+    cart::push_popup(game, "SNUFFED!", 0xFFF4D4A4, lantern.at(), 2.2F);
     game.message = "Lantern snuffed! Stone falls into cool shadow.";
     synth.push_noise_burst(NoiseFilter::LowPass, 520, 0.8F, 0.14F, 0.12F);
 }
 
 void enter_hall(CartGame& game, uint32_t hall, Synth& synth) {
     enter_from_outside(game, hall, STEP_OUT, DOOR_SILENCE);
-    cart::push_popup(game, game.record.title, 0xFF6CE0FF, game.player_x, game.player_z, 2.2F);
+    cart::push_popup(game, game.record.title, 0xFF6CE0FF, game.player.at, 2.2F);
     game.message = text::format("Entered {} · Steal relics & exit doorway!", game.record.title);
     synth.push_tone(ToneWave::Triangle, 440, 620, 0.12F, 0.08F);
 }
@@ -56,7 +56,7 @@ void enter_hall(CartGame& game, uint32_t hall, Synth& synth) {
 void leave_hall(CartGame& game, Synth& synth) {
     leave_room(game, DOOR_SILENCE);
     const std::string haul = text::format("COURTYARD · ${}", game.score);
-    cart::push_popup(game, haul, 0xFFA8E890, game.player_x, game.player_z, 2.2F);
+    cart::push_popup(game, haul, 0xFFA8E890, game.player.at, 2.2F);
     game.message = text::format("Haul: ${} · Escape South Gate or raid on!", game.score);
     synth.push_tone(ToneWave::Triangle, 580, 440, 0.12F, 0.08F);
 }
@@ -70,7 +70,7 @@ bool lantern_is_lit(const CartGame& game, uint32_t prop) {
 
 StageState update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     InteriorState& state = game.interior_state;
-    state.door_cooldown = std::fmax(state.door_cooldown - dt, 0.0F);
+    num::count_down(state.door_cooldown, dt);
     state.in_torchlight = lit_lantern_near(game, LIGHT_REACH).has_value();
     if (buttons.pressed(&HeldButtons::b)) snuff_lantern(game, synth);
     if (state.door_cooldown > 0) return StageState::GoesOn;
@@ -91,7 +91,7 @@ void draw_heist_hud(const CartGame& game, RenderContext& context) {
     const bool lit = game.interior_state.in_torchlight;
     draw_sign_box(context.frame_colour, lit ? "LIT! SEEN FAR" : "IN SHADOW", lit ? 0xFF4EC4FF : 0xFFEECE88);
     if (game.popups.empty() && lit_lantern_near(game, SNUFF_REACH)) {
-        draw_word_at(context, "[B] SNUFF", 0xFFFFE0A4, {game.player_x, game.player_z, 2.8F}, -24, -8);
+        draw_word_at(context, "[B] SNUFF", 0xFFFFE0A4, {game.player.at.x, game.player.at.y, 2.8F}, -24, -8);
     }
 }
 

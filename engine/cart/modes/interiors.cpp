@@ -21,9 +21,7 @@ const std::vector<CartRecord>& rooms_of(const CartGame& game) {
     return game.interior_state.inside_room ? game.interior_state.outside_record->interiors : game.record.interiors;
 }
 
-void show_title(CartGame& game) {
-    cart::push_popup(game, game.record.title, ROOM_COLOUR, game.player_x, game.player_z, 2.2F);
-}
+void show_title(CartGame& game) { cart::push_popup(game, game.record.title, ROOM_COLOUR, game.player.at, 2.2F); }
 
 void go_in(CartGame& game, uint32_t room, Synth& synth) {
     enter_from_outside(game, room, STEP_OUT, DOOR_SILENCE);
@@ -43,19 +41,21 @@ void go_on(CartGame& game, uint32_t room, Synth& synth) {
 
 void go_out(CartGame& game, Synth& synth) {
     leave_room(game, DOOR_SILENCE);
-    cart::push_popup(game, "OUTSIDE", OUTSIDE_COLOUR, game.player_x, game.player_z, 2.2F);
+    cart::push_popup(game, "OUTSIDE", OUTSIDE_COLOUR, game.player.at, 2.2F);
     game.message = text::format("Back in {}", game.record.title);
     synth.push_tone(ToneWave::Triangle, 580, 440, 0.11F, 0.08F);
 }
 
 // Nobody can walk around a door in a side view. There it takes those who stop at it, and nobody again who hasn't left
 // it since.
-bool walks_past(const CartGame& game) { return cart::is_side_view(game.record) && std::fabs(game.player_vx) > 0.15F; }
+bool walks_past(const CartGame& game) {
+    return cart::is_side_view(game.record) && std::fabs(game.player.velocity.x) > 0.15F;
+}
 
 void wait_for_doors(CartGame& game, const CartProp* door, float dt) {
     float& silence = game.interior_state.door_cooldown;
     if (!cart::is_side_view(game.record)) {
-        silence = std::fmax(silence - dt, 0.0F);
+        num::count_down(silence, dt);
     } else if (door == nullptr) {
         silence = 0;
     }
@@ -105,7 +105,7 @@ void draw_room_sign(const CartGame& game, RenderContext& context) {
         draw_sign_box(context.frame_colour, text::upper(game.record.title), TITLE_COLOUR);
     }
     for (const Popup& word : door_words(game)) {
-        draw_word_at(context, word.text, word.colour, {word.x, word.z, word.height}, -14, -10);
+        draw_word_at(context, word.text, word.colour, {word.at.x, word.at.y, word.height}, -14, -10);
     }
 }
 
@@ -113,8 +113,7 @@ void set_up_rooms(CartGame& game) {
     const size_t rooms = game.record.interiors.size();
     InteriorState state;
     if (cart::is_side_view(game.record)) state.door_cooldown = 1; // a door at the start isn't meant yet
-    state.outside_return_x = game.record.player.x;
-    state.outside_return_z = game.record.player.y;
+    state.outside_return = game.record.player.at();
     state.room_removed_lists.resize(rooms);
     state.room_snuffed_lists.resize(rooms);
     state.room_rule_timers.resize(rooms);

@@ -20,8 +20,8 @@ constexpr uint32_t BOX_INSIDE = 0xFF261C1E;
 constexpr float BODY = 0.45F; // of a walking player
 
 bool can_stand(const CartRecord& record, Vec2 at) {
-    if (record.mode == CartMode::boat) return can_walk_ashore(record, at.x, at.y);
-    return cart::in_arena(record, at.x, at.y, BODY) && !cart::is_blocked(record, at.x, at.y, BODY);
+    if (record.mode == CartMode::boat) return can_walk_ashore(record, at);
+    return cart::in_arena(record, at, BODY) && !cart::is_blocked(record, at, BODY);
 }
 
 // The nearest place that the player can walk away from: some bedrooms have a wall where the player is to appear.
@@ -39,7 +39,7 @@ Vec2 free_place(const CartRecord& record, Vec2 wanted) {
 
 // South of where the player goes in; away from the door to one side where a canal or a crate would hold them for good.
 Vec2 way_out(const CartGame& game, float step) {
-    const Vec2 here{game.player_x, game.player_z};
+    const Vec2 here = game.player.at;
     const CartProp* door = door_at_player(game);
     const float aside = door != nullptr && here.x < door->x ? -step : step;
     for (const Vec2 way : {Vec2{0, step}, Vec2{aside, 0}, Vec2{-aside, 0}}) {
@@ -100,11 +100,11 @@ void stand_in_room(CartGame& game, uint32_t room, float silence) {
         game.record.player.y = start.y;
     }
     take_rule_timers(game);
-    const Vec2 start = free_place(game.record, {game.record.player.x, game.record.player.y});
-    game.player_x = game.record.player.x = start.x;
-    game.player_z = game.record.player.y = start.y;
+    const Vec2 start = free_place(game.record, game.record.player.at());
+    game.player.at.x = game.record.player.x = start.x;
+    game.player.at.y = game.record.player.y = start.y;
     place_room_actors(game); // away from the player
-    game.player_y = cart::ground_height(game, game.player_x, game.player_z);
+    game.player.height = cart::ground_height(game, game.player.at);
     game.projectiles.clear();
     game.rebake = true;
 }
@@ -112,7 +112,7 @@ void stand_in_room(CartGame& game, uint32_t room, float silence) {
 } // namespace
 
 float distance_to_door(const CartGame& game, const CartProp& door) {
-    return length(Vec2{door.x - game.player_x, cart::depth_of(game.record, door.y) - game.player_z});
+    return length(Vec2{door.x - game.player.at.x, cart::depth_of(game.record, door.y) - game.player.at.y});
 }
 
 const CartProp* door_at_player(const CartGame& game) {
@@ -126,8 +126,7 @@ const CartProp* door_at_player(const CartGame& game) {
 void enter_from_outside(CartGame& game, uint32_t room, float step, float silence) {
     InteriorState& rooms = game.interior_state;
     const Vec2 out = way_out(game, step);
-    rooms.outside_return_x = out.x;
-    rooms.outside_return_z = out.y;
+    rooms.outside_return = {out.x, out.y};
     rooms.outside_actors = std::move(game.actors);
     rooms.outside_record = std::move(game.record);
     rooms.outside_rule_timers = game.rule_timers;
@@ -152,9 +151,8 @@ void leave_room(CartGame& game, float silence) {
     rooms.outside_actors.clear();
     rooms.inside_room = false;
     rooms.door_cooldown = silence;
-    game.player_x = rooms.outside_return_x;
-    game.player_z = rooms.outside_return_z;
-    game.player_y = cart::ground_height(game, game.player_x, game.player_z);
+    game.player.at = rooms.outside_return;
+    game.player.height = cart::ground_height(game, game.player.at);
     game.projectiles.clear();
     game.rebake = true;
 }

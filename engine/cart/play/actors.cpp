@@ -31,16 +31,11 @@ struct Step {
 
     bool in_waves() const { return game.record.wave_mode != WaveMode::none; }
     Vec2 stored() const {
-        if (is_side_view(game.record)) return {std::copysign(1.0F, actor.dir_x), 0};
-        return {actor.dir_x, actor.dir_z};
+        if (is_side_view(game.record)) return {std::copysign(1.0F, actor.dir.x), 0};
+        return actor.dir;
     }
-    void store(Vec2 direction) {
-        actor.dir_x = direction.x;
-        actor.dir_z = direction.y;
-    }
+    void store(Vec2 direction) { actor.dir = direction; }
 };
-
-void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
 
 // --- Where each movement kind wants to go; a zero direction is standing ---
 
@@ -68,16 +63,16 @@ Vec2 flee(Step& step) {
 Vec2 patrol(Step& step) {
     const Actor& actor = step.actor;
     const float swing = std::sin(actor.phase_angle + step.game.clock * step.entity.speed * 0.35F);
-    const float side = actor.dir_x < 0 ? -3.2F : 3.2F;
-    return {num::clamp(actor.home_x + side * swing - actor.x, -1.0F, 1.0F),
-            num::clamp(actor.home_z - actor.z, -1.0F, 1.0F)};
+    const float side = actor.dir.x < 0 ? -3.2F : 3.2F;
+    return {num::clamp(actor.home.x + side * swing - actor.at.x, -1.0F, 1.0F),
+            num::clamp(actor.home.y - actor.at.y, -1.0F, 1.0F)};
 }
 
 Vec2 orbit(Step& step) {
     const Actor& actor = step.actor;
     const float angle = actor.phase_angle + step.game.clock * step.entity.speed * 0.4F;
-    const Vec2 target{actor.home_x + 2.5F * std::cos(angle), actor.home_z + 2.5F * std::sin(angle)};
-    return (target - Vec2{actor.x, actor.z}) * (2 / std::fmax(step.entity.speed, 0.5F));
+    const Vec2 target{actor.home.x + 2.5F * std::cos(angle), actor.home.y + 2.5F * std::sin(angle)};
+    return (target - actor.at) * (2 / std::fmax(step.entity.speed, 0.5F));
 }
 
 Vec2 bounce(Step& step) { return step.stored(); }
@@ -85,8 +80,8 @@ Vec2 bounce(Step& step) { return step.stored(); }
 // Cuts the player off.
 Vec2 flank(Step& step) {
     if (!step.toward.direct) return chase(step);
-    const Vec2 here{step.actor.x, step.actor.z};
-    const Vec2 lead = step.to_player + Vec2{step.game.player_vx, step.game.player_vz} * 0.65F;
+    const Vec2 here = step.actor.at;
+    const Vec2 lead = step.to_player + step.game.player.velocity * 0.65F;
     const Vec2 direction = lead * (1 / std::fmax(length(lead), 0.01F));
     const bool safe = !step.game.record.is_sky_orchard() ||
                       nav_step_ok(here, here + direction * 0.55F, 0.6F * step.entity.size);
@@ -132,13 +127,8 @@ Vec2 hop(Step& step) {
 
 void fire_at_player(Step& step) {
     const Vec2 aim = step.to_player * (1 / step.distance);
-    step.game.projectiles.push_back({.x = step.actor.x + 0.5F * aim.x,
-                                     .z = step.actor.z + 0.5F * aim.y,
-                                     .vx = 6.4F * aim.x,
-                                     .vz = 6.4F * aim.y,
-                                     .life = 1.8F,
-                                     .damage = 1,
-                                     .hostile = true});
+    step.game.projectiles.push_back(
+        {.at = step.actor.at + aim * 0.5F, .velocity = aim * 6.4F, .life = 1.8F, .damage = 1, .hostile = true});
     step.synth.push_tone(ToneWave::Triangle, 420, 260, 0.07F, 0.06F);
 }
 
@@ -170,7 +160,7 @@ Vec2 choose_direction(Step& step) {
         step.actor.telegraph_timer = 0.15F;
         return step.to_player * (1.18F / step.distance);
     }
-    const Vec2 here{step.actor.x, step.actor.z};
+    const Vec2 here = step.actor.at;
     step.toward = {step.to_player * (1 / step.distance), true};
     if (step.game.record.is_sky_orchard() && step.entity.role == EntityRole::foe) {
         step.toward = nav_direction(here, here + step.to_player, 0.6F * step.entity.size, step.game.nav_grids.get());
@@ -182,14 +172,13 @@ Vec2 choose_direction(Step& step) {
 
 // A foe that is stuck on the orchard's edges tries to slip past them.
 Moved slip_past(const Step& step, Vec2 way, float radius, Moved moved) {
-    const auto distance = [&](const Moved& m) { return length(Vec2{m.x - step.actor.x, m.z - step.actor.z}); };
+    const auto distance = [&](const Moved& m) { return length(m.at - step.actor.at); };
     const float size = length(way);
     if (!moved.blocked || !(size > 0.001F) || distance(moved) >= 0.45F * size) return moved;
     const float heading = std::atan2(way.y, way.x);
     for (const float turn : {0.55F, -0.55F, 1.05F, -1.05F, 1.55F, -1.55F}) {
-        const Moved other =
-            move_with_collision(step.game, step.actor.x, step.actor.z, size * std::cos(heading + turn),
-                                size * std::sin(heading + turn), radius);
+        const Moved other = move_with_collision(
+            step.game, step.actor.at, {size * std::cos(heading + turn), size * std::sin(heading + turn)}, radius);
         if (distance(other) > distance(moved)) moved = other;
     }
     return moved;
@@ -199,27 +188,26 @@ void move(Step& step, Vec2 direction) {
     Actor& actor = step.actor;
     const float radius = 0.6F * step.entity.size;
     const Vec2 way = direction * (step.speed * step.dt);
-    Moved moved = move_with_collision(step.game, actor.x, actor.z, way.x, way.y, radius);
+    Moved moved = move_with_collision(step.game, actor.at, way, radius);
     if (step.game.record.is_sky_orchard() && step.entity.role == EntityRole::foe) {
         moved = slip_past(step, way, radius, moved);
     } else if (moved.blocked && (step.entity.move == MoveKind::wander || step.entity.move == MoveKind::bounce)) {
-        if (moved.x == actor.x) actor.dir_x = -actor.dir_x;
-        if (moved.z == actor.z) actor.dir_z = -actor.dir_z;
+        if (moved.at.x == actor.at.x) actor.dir.x = -actor.dir.x;
+        if (moved.at.y == actor.at.y) actor.dir.y = -actor.dir.y;
     }
-    const Vec2 velocity = Vec2{moved.x - actor.x, moved.z - actor.z} * (1 / std::fmax(step.dt, 0.0001F));
-    actor.x = moved.x;
-    actor.z = moved.z;
+    const Vec2 velocity = (moved.at - actor.at) * (1 / std::fmax(step.dt, 0.0001F));
+    actor.at = moved.at;
     walk_step(actor, step.dt, velocity, std::fmax(step.speed, 1.0F));
     actor.facing = std::atan2(direction.y, direction.x);
-    if (step.entity.role == EntityRole::npc && actor.y > 1.5F) return;
-    actor.y += (ground_height(step.game, actor.x, actor.z) - actor.y) * std::fmin(16 * step.dt, 1.0F);
+    if (step.entity.role == EntityRole::npc && actor.height > 1.5F) return;
+    actor.height += (ground_height(step.game, actor.at) - actor.height) * eased(16, step.dt);
 }
 
 void stand_still(Step& step) {
     const bool walks = walk_as_led(step.actor, step.dt, std::fmax(step.speed, 1.0F));
     if (walks || step.entity.role != EntityRole::npc) return;
     step.actor.facing = std::atan2(step.to_player.y, step.to_player.x);
-    step.actor.look_angle += wrap_angle(step.actor.facing - step.actor.look_angle) * std::fmin(5 * step.dt, 1.0F);
+    step.actor.look_angle += wrap_angle(step.actor.facing - step.actor.look_angle) * eased(5, step.dt);
 }
 
 // --- Coming back and appearing ---
@@ -231,17 +219,17 @@ void come_back(Step& step) {
     if (actor.respawn_timer > 0) return;
     const auto [x, z] = random_free_spot(step.game, 4);
     actor.alive = true;
-    settle(step.game, actor, x, z);
+    settle(step.game, actor, {x, z});
     if (step.entity.role != EntityRole::foe) return;
     actor.appear_timer = 0.75F;
-    spawn_particles(step.game, DUST, 8, x, z, 0.25F);
+    spawn_particles(step.game, DUST, 8, {x, z}, 0.25F);
 }
 
 void appear(Step& step) {
     Actor& actor = step.actor;
-    count_down(actor.appear_timer, step.dt);
+    num::count_down(actor.appear_timer, step.dt);
     if (actor.appear_timer > 0) return;
-    if (step.in_waves()) settle(step.game, actor, actor.target_x, actor.target_z);
+    if (step.in_waves()) settle(step.game, actor, actor.target);
     step.synth.sfx_hit(false);
 }
 
@@ -261,8 +249,8 @@ StageState collect(Step& step, uint32_t index) {
     if (state == StageState::Replaced) return state;
     const uint32_t colour = entity_shades(step.entity.color)[4];
     push_popup(game, multiplier > 1 ? text::format("+{} x{}", points, multiplier) : text::format("+{}", points), colour,
-               actor.x, actor.z, actor.y + 1.3F);
-    spawn_particles(game, colour, 8, actor.x, actor.z, 0.8F);
+               actor.at, actor.height + 1.3F);
+    spawn_particles(game, colour, 8, actor.at, 0.8F);
     const uint32_t rise = std::min(55 * game.combo, 380U);
     step.synth.push_tone(ToneWave::Square, static_cast<float>(988 + rise), 1319, 0.09F, 0.1F);
     return state;
@@ -271,7 +259,7 @@ StageState collect(Step& step, uint32_t index) {
 // The player bounces off the foe's head; several in a row are worth more.
 void stomp(Step& step) {
     CartGame& game = step.game;
-    game.jump_speed = 6.6F;
+    game.player.jump_speed = 6.6F;
     ++game.stomp_chain;
     const uint32_t chain = std::min(game.stomp_chain, 4U);
     if (game.stomp_chain >= 2) {
@@ -280,21 +268,21 @@ void stomp(Step& step) {
         if (game.stomp_chain >= 4) gain_life(game);
         game.message = game.stomp_chain >= 4 ? text::format("{}x AIR! +1 LIFE!", game.stomp_chain)
                                              : text::format("{}x AIR STOMP! +{}", game.stomp_chain, bonus);
-        push_popup(game, game.message, AIR_COLOUR, step.actor.x, step.actor.z, step.actor.y + 2.1F);
+        push_popup(game, game.message, AIR_COLOUR, step.actor.at, step.actor.height + 2.1F);
     }
     step.synth.push_tone(ToneWave::Square, 580 + 140 * static_cast<float>(chain), 1280, 0.12F, 0.12F);
 }
 
 StageState touch_foe(Step& step, uint32_t index) {
     CartGame& game = step.game;
-    const bool stomped = game.jump_height > 0 && game.jump_speed < 0 && step.entity.stompable;
-    if (stomped || game.dash_timer > 0) {
+    const bool stomped = game.player.jump_height > 0 && game.player.jump_speed < 0 && step.entity.stompable;
+    if (stomped || game.player.dash_timer > 0) {
         const StageState state = defeat_actor(game, index, step.synth);
         if (stomped && state != StageState::Replaced) stomp(step);
         return state;
     }
-    if (game.jump_height >= 0.6F) return StageState::GoesOn;
-    return hurt_player(game, step.entity.damage, step.synth, step.actor.x, step.actor.z);
+    if (game.player.jump_height >= 0.6F) return StageState::GoesOn;
+    return hurt_player(game, step.entity.damage, step.synth, step.actor.at);
 }
 
 StageState reach_goal(Step& step) {
@@ -313,16 +301,16 @@ StageState touch_player(Step& step, uint32_t index) {
     const CartGame& game = step.game;
     const Actor& actor = step.actor;
     const float radius = step.entity.size * (actor.big ? 1.55F : 0.8F) + 0.45F;
-    const float distance = length(Vec2{actor.x - game.player_x, actor.z - game.player_z});
-    if (std::fabs(actor.y - game.player_y) > 1.65F || distance > radius) return StageState::GoesOn;
-    const bool high = game.jump_height > 1.2F;
+    const float distance = length(actor.at - game.player.at);
+    if (std::fabs(actor.height - game.player.height) > 1.65F || distance > radius) return StageState::GoesOn;
+    const bool high = game.player.jump_height > 1.2F;
     switch (step.entity.role) {
     case EntityRole::pickup: return collect(step, index);
     case EntityRole::foe:
-        if (!high || game.jump_speed < 0) return touch_foe(step, index);
+        if (!high || game.player.jump_speed < 0) return touch_foe(step, index);
         break;
     case EntityRole::hazard:
-        if (game.jump_height < 0.5F) return hurt_player(step.game, step.entity.damage, step.synth, actor.x, actor.z);
+        if (game.player.jump_height < 0.5F) return hurt_player(step.game, step.entity.damage, step.synth, actor.at);
         break;
     case EntityRole::goal:
         if (!high) return reach_goal(step);
@@ -334,10 +322,10 @@ StageState touch_player(Step& step, uint32_t index) {
 
 StageState live(Step& step, uint32_t index) {
     Actor& actor = step.actor;
-    step.to_player = {step.game.player_x - actor.x, step.game.player_z - actor.z};
+    step.to_player = {step.game.player.at.x - actor.at.x, step.game.player.at.y - actor.at.y};
     step.distance = std::fmax(length(step.to_player), 0.01F);
-    count_down(actor.telegraph_timer, step.dt);
-    count_down(actor.countdown, step.dt);
+    num::count_down(actor.telegraph_timer, step.dt);
+    num::count_down(actor.countdown, step.dt);
     step.speed = step.entity.speed * (actor.slow_timer > 0 ? 0.58F : 1.0F);
     if (step.in_waves() && step.entity.role == EntityRole::foe) step.speed *= step.game.wave_state.enemy_speed_scale;
 

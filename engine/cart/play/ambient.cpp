@@ -18,7 +18,6 @@
 
 namespace {
 
-constexpr float FULL_TURN = 6.2831855F;
 constexpr float QUARTER = 0.7853982F; // the view from the corner
 
 // --- Actors ---
@@ -27,31 +26,31 @@ constexpr float QUARTER = 0.7853982F; // the view from the corner
 float round_rate(const CartRecord& record, float speed) {
     const float loop = std::fmax(record.loop_secs, 1.0F);
     const float rounds = std::fmax(std::round(loop * speed / 6), 1.0F);
-    return rounds * FULL_TURN / loop;
+    return rounds * math::TURN / loop;
 }
 
 Vec2 stroll_direction(CartGame& game, Actor& actor, const CartEntity& entity, float speed, float dt) {
     const float angle = actor.phase_angle + round_rate(game.record, speed) * game.clock;
     switch (entity.move) {
     case MoveKind::still: return {};
-    case MoveKind::patrol: return Vec2{actor.dir_x, actor.dir_z} * std::cos(angle);
+    case MoveKind::patrol: return actor.dir * std::cos(angle);
     case MoveKind::orbit: {
         const float radius = std::fmin(0.35F * game.record.arena.half_w, 2.4F);
-        const Vec2 way{actor.home_x + radius * std::cos(angle) - actor.x,
-                       actor.home_z + radius * std::sin(angle) - actor.z};
+        const Vec2 way{actor.home.x + radius * std::cos(angle) - actor.at.x,
+                       actor.home.y + radius * std::sin(angle) - actor.at.y};
         return way * (1 / std::fmax(length(way), 0.01F));
     }
-    case MoveKind::bounce: return {actor.dir_x, actor.dir_z};
+    case MoveKind::bounce: return actor.dir;
     default: break;
     }
     actor.wander_timer -= dt;
     if (actor.wander_timer <= 0) {
-        const float heading = FULL_TURN * game.rng.unit();
+        const float heading = math::TURN * game.rng.unit();
         actor.wander_timer = 1.2F + 1.6F * game.rng.unit();
-        actor.dir_x = std::cos(heading);
-        actor.dir_z = std::sin(heading);
+        actor.dir.x = std::cos(heading);
+        actor.dir.y = std::sin(heading);
     }
-    return Vec2{actor.dir_x, actor.dir_z} * 0.65F;
+    return actor.dir * 0.65F;
 }
 
 void stroll(CartGame& game, Actor& actor, float dt) {
@@ -62,18 +61,16 @@ void stroll(CartGame& game, Actor& actor, float dt) {
     if (!(size > 0.01F)) return cart::walk_step(actor, dt, {}, speed);
 
     const Vec2 step = direction * (speed * dt / size);
-    const cart::Moved moved =
-        cart::move_with_collision(game, actor.x, actor.z, step.x, step.y, 0.5F * entity.size);
+    const cart::Moved moved = cart::move_with_collision(game, actor.at, step, 0.5F * entity.size);
     if (moved.blocked && (entity.move == MoveKind::wander || entity.move == MoveKind::bounce)) {
-        actor.dir_x = -actor.dir_x;
-        actor.dir_z = -actor.dir_z;
+        actor.dir.x = -actor.dir.x;
+        actor.dir.y = -actor.dir.y;
     }
-    const Vec2 velocity = Vec2{moved.x - actor.x, moved.z - actor.z} * (1 / std::fmax(dt, 0.0001F));
-    actor.x = moved.x;
-    actor.z = moved.z;
-    if (actor.y < 1.2F) actor.y = cart::ground_height(game, actor.x, actor.z); // not from a roof
+    const Vec2 velocity = (moved.at - actor.at) * (1 / std::fmax(dt, 0.0001F));
+    actor.at = moved.at;
+    if (actor.height < 1.2F) actor.height = cart::ground_height(game, actor.at); // not from a roof
     const float turn = wrap_angle(std::atan2(direction.y, direction.x) - actor.facing);
-    actor.facing += turn * std::fmin(8 * dt, 1.0F);
+    actor.facing += turn * eased(8, dt);
     cart::walk_step(actor, dt, velocity, speed);
 }
 
@@ -116,7 +113,7 @@ void move_stack_view(StackCart& cart, const CartRecord& record, CameraMotion mot
     if (motion == CameraMotion::sway) yaw += 0.42F * std::sin(angle);
     cart.camera.x = offset.x;
     cart.camera.z = offset.y;
-    cart.camera.yaw = std::fmod(yaw + FULL_TURN, FULL_TURN);
+    cart.camera.yaw = std::fmod(yaw + math::TURN, math::TURN);
     stack_engine::age_particles(cart.particles, dt);
     stack_engine::age_effects(cart.effects, dt);
 }
@@ -131,14 +128,14 @@ void move_plain_view(CartGame& game, RenderContext& context, CameraMotion motion
     const Reach reach = {{std::fmin(0.32F * arena.half_w, 6.5F), std::fmin(0.24F * arena.half_h, 4.2F)},
                          {std::fmin(0.18F * arena.half_w, 3.5F), std::fmin(0.1F * arena.half_h, 2.0F)}};
     const Vec2 at = view_offset(motion, angle, reach);
-    const Vec3 focus{at.x, at.y, cart::ground_height(game, at.x, at.y)};
+    const Vec3 focus{at.x, at.y, cart::ground_height(game, at)};
     if (game.world_canvas) {
         game.world_canvas->refresh_style(context.clear_colour);
         game.scroll = cart_render::window_at(context, game.world_canvas->width, game.world_canvas->height, focus);
     }
     if (game.tile_cache) {
         game.scroll = cart_render::window_at(context, game.tile_cache->width, game.tile_cache->height, focus);
-        game.tile_cache->prepare_view(context, num::round_to_i32(game.scroll[0]), num::round_to_i32(game.scroll[1]));
+        game.tile_cache->prepare_view(context, num::round_to_i32(game.scroll.x), num::round_to_i32(game.scroll.y));
     }
 }
 
@@ -158,7 +155,7 @@ void CartGame::advance_and_render(RenderContext& context, float dt) {
         if (actor.alive) stroll(*this, actor, dt);
     }
     const CameraMotion motion = view_motion(record);
-    const float angle = FULL_TURN * std::fmod(clock / std::fmax(record.loop_secs, 1.0F), 1.0F);
+    const float angle = math::TURN * std::fmod(clock / std::fmax(record.loop_secs, 1.0F), 1.0F);
     if (stack_cart) return move_stack_view(*stack_cart, record, motion, angle, dt);
     if (core_cart) return core_cart->look_at(core_view(motion, angle));
     if (voxel_world) {

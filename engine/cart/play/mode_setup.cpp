@@ -58,8 +58,8 @@ void start_survivor_run(CartGame& game) {
 
 void set_up_courier(CartGame& game) {
     CourierState state;
-    state.boat_x = state.depot_x = game.record.player.x;
-    state.boat_z = state.depot_z = game.record.player.y;
+    state.boat.x = state.depot.x = game.record.player.x;
+    state.boat.y = state.depot.y = game.record.player.y;
     game.courier_state = state;
     modes::pick_next_delivery(game);
 }

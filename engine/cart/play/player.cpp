@@ -20,8 +20,6 @@ constexpr std::array<float, 4> ABILITY_SPEEDS = {10.6F, 13.2F, 0, 8.4F}; // by a
 
 bool in_run(const CartGame& game) { return game.record.wave_mode == WaveMode::survivor; }
 
-void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
-
 // --- Walking ---
 
 float walking_speed(const CartGame& game) {
@@ -41,13 +39,13 @@ Vec2 wanted_velocity(CartGame& game, Vec2 input, float dt) {
     if (in_run(game) && run.ability_time > 0) {
         const HeroAbility ability = hero_row(run.hero).ability;
         if (ability == HeroAbility::Blink) return input * speed;
-        return Vec2{run.ability_dir[0], run.ability_dir[1]} * ABILITY_SPEEDS[static_cast<size_t>(ability)];
+        return run.ability_dir * ABILITY_SPEEDS[static_cast<size_t>(ability)];
     }
-    if (game.dash_timer > 0) {
-        game.dash_timer -= dt;
-        return Vec2{game.move_dir[0], game.move_dir[1]} * (speed * 2.6F);
+    if (game.player.dash_timer > 0) {
+        game.player.dash_timer -= dt;
+        return game.move_dir * (speed * 2.6F);
     }
-    if (moving) game.move_dir = {input.x, input.y};
+    if (moving) game.move_dir = input;
     return input * speed;
 }
 
@@ -58,86 +56,85 @@ void face_ball(CartGame& game, float dt) {
                game.record.entities[actor.entity].role == EntityRole::ball;
     });
     if (ball == game.actors.end()) return;
-    float& heading = game.player_walk.heading;
-    const float wanted = std::atan2(ball->z - game.player_z, ball->x - game.player_x);
-    heading += wrap_angle(wanted - heading) * std::fmin(14 * dt, 1.0F);
+    float& heading = game.player.walk.heading;
+    const float wanted = std::atan2(ball->at.y - game.player.at.y, ball->at.x - game.player.at.x);
+    heading += wrap_angle(wanted - heading) * eased(14, dt);
 }
 
 void walk(CartGame& game, const RenderContext& context, HeldButtons held, float dt) {
     if (is_side_view(game.record)) held.up = held.down = false;
     const auto [input_x, input_z] = input_direction(held, context.yaw_cos, context.yaw_sin);
     const Vec2 wanted = wanted_velocity(game, {input_x, input_z}, dt);
-    const float grip = std::fmin((game.dash_timer > 0 ? 60.0F : 26.0F) * dt, 1.0F);
-    game.player_vx += (wanted.x - game.player_vx) * grip;
-    game.player_vz += (wanted.y - game.player_vz) * grip;
+    const float grip = eased(game.player.dash_timer > 0 ? 60.0F : 26.0F, dt);
+    game.player.velocity.x += (wanted.x - game.player.velocity.x) * grip;
+    game.player.velocity.y += (wanted.y - game.player.velocity.y) * grip;
 
-    const Vec2 before{game.player_x, game.player_z};
-    const float way = length(Vec2{game.player_vx, game.player_vz}) * dt;
+    const Vec2 before = game.player.at;
+    const float way = length(game.player.velocity) * dt;
     const int steps = num::to_i32(num::clamp(std::ceil(way / 0.18F), 1.0F, 8.0F));
     const float part = dt / static_cast<float>(steps);
     for (int i = 0; i < steps; ++i) {
-        const Moved moved = move_with_collision(game, game.player_x, game.player_z, game.player_vx * part,
-                                                game.player_vz * part, PLAYER_RADIUS);
-        game.player_x = moved.x;
-        game.player_z = moved.z;
+        const Moved moved = move_with_collision(
+            game, game.player.at, {game.player.velocity.x * part, game.player.velocity.y * part}, PLAYER_RADIUS);
+        game.player.at = moved.at;
     }
 
-    const Vec2 shift = Vec2{game.player_x, game.player_z} - before;
+    const Vec2 shift = game.player.at - before;
     const float per_second = 1 / std::fmax(dt, 0.0001F);
-    walk_step(game.player_walk, dt, shift.x * per_second, shift.y * per_second, game.record.player.speed);
+    walk_step(game.player.walk, dt, shift.x * per_second, shift.y * per_second, game.record.player.speed);
     const bool moving = wanted.x != 0 || wanted.y != 0;
-    if (moving && shift.x == 0 && shift.y == 0) game.player_walk.heading = std::atan2(wanted.y, wanted.x);
+    if (moving && shift.x == 0 && shift.y == 0) game.player.walk.heading = std::atan2(wanted.y, wanted.x);
     if (!moving && game.record.player.action == PlayerAction::swing) face_ball(game, dt);
 
-    const float ground = ground_height(game, game.player_x, game.player_z);
-    game.player_y += (ground - game.player_y) * std::fmin(18 * dt, 1.0F);
+    const float ground = ground_height(game, game.player.at);
+    game.player.height += (ground - game.player.height) * eased(18, dt);
 }
 
 void fall(CartGame& game, float dt) {
-    if (!(game.jump_height > 0) && !(game.jump_speed > 0)) return;
-    game.jump_speed -= 22 * dt;
-    game.jump_height = std::fmax(game.jump_height + game.jump_speed * dt, 0.0F);
-    if (game.jump_height > 0) return;
-    game.jump_speed = 0;
+    if (!(game.player.jump_height > 0) && !(game.player.jump_speed > 0)) return;
+    game.player.jump_speed -= 22 * dt;
+    game.player.jump_height = std::fmax(game.player.jump_height + game.player.jump_speed * dt, 0.0F);
+    if (game.player.jump_height > 0) return;
+    game.player.jump_speed = 0;
     game.stomp_chain = 0;
 }
 
 // --- Acting: a press that can't be used yet stays in the buffer ---
 
 StageState dash(CartGame& game, const Buttons&, Synth& synth) {
-    if (game.dash_cooldown > 0) return StageState::GoesOn;
-    game.action_buffer = 0;
-    game.dash_cooldown = 0.7F;
-    game.dash_timer = 0.22F;
+    if (game.player.dash_cooldown > 0) return StageState::GoesOn;
+    game.player.action_buffer = 0;
+    game.player.dash_cooldown = 0.7F;
+    game.player.dash_timer = 0.22F;
     synth.push_noise_burst(NoiseFilter::HighPass, 1800, 0.7F, 0.16F, 0.18F);
     return StageState::GoesOn;
 }
 
 StageState shoot(CartGame& game, const Buttons&, Synth& synth) {
-    if (!in_run(game) && game.attack_cooldown > 0) return StageState::GoesOn;
-    game.action_buffer = 0;
-    const float angle = std::atan2(game.move_dir[1], game.move_dir[0]);
+    if (!in_run(game) && game.player.attack_cooldown > 0) return StageState::GoesOn;
+    game.player.action_buffer = 0;
+    const float angle = std::atan2(game.move_dir.y, game.move_dir.x);
     if (in_run(game)) {
         if (roguelike::is_ability_ready(game.survivor_run)) return roguelike::use_hero_ability(game, synth);
-        return game.attack_cooldown > 0 ? StageState::GoesOn : roguelike::hero_attack(game, synth, angle);
+        return game.player.attack_cooldown > 0 ? StageState::GoesOn : roguelike::hero_attack(game, synth, angle);
     }
     modes::fire_survivor_volley(game, synth, angle);
     return StageState::GoesOn;
 }
 
 StageState jump(CartGame& game, const Buttons&, Synth& synth) {
-    if (game.jump_height > 0) return StageState::GoesOn;
-    game.action_buffer = 0;
-    game.jump_height = 0.01F;
-    game.jump_speed = 8.5F;
+    if (game.player.jump_height > 0) return StageState::GoesOn;
+    game.player.action_buffer = 0;
+    game.player.jump_height = 0.01F;
+    game.player.jump_speed = 8.5F;
     synth.push_tone(ToneWave::Square, 330, 660, 0.12F, 0.08F);
     return StageState::GoesOn;
 }
 
 StageState swing(CartGame& game, const Buttons& buttons, Synth& synth) {
-    if (game.swing_timer > 0) return StageState::GoesOn;
-    game.action_buffer = 0;
-    game.swing_timer = 0.28F;
+    if (game.player.swing_timer > 0) return StageState::GoesOn;
+    game.player.action_buffer = 0;
+    game.player.swing_timer = 0.28F;
     synth.push_noise_burst(NoiseFilter::HighPass, 2200, 0.8F, 0.09F, 0.1F);
     return swing_hits(game, buttons, synth);
 }
@@ -149,9 +146,10 @@ constexpr std::array<Act, 5> ACTIONS = {nullptr, dash, shoot, jump, swing}; // b
 const CartEntity* somebody_near(const CartGame& game) {
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = game.record.entities[actor.entity];
-        const float dx = actor.x - game.player_x;
-        const float dz = actor.z - game.player_z;
-        if (actor.alive && entity.role == EntityRole::npc && actor.y < 1.5F && dx * dx + dz * dz < 3.2F) return &entity;
+        const float dx = actor.at.x - game.player.at.x;
+        const float dz = actor.at.y - game.player.at.y;
+        if (actor.alive && entity.role == EntityRole::npc && actor.height < 1.5F && dx * dx + dz * dz < 3.2F)
+            return &entity;
     }
     return nullptr;
 }
@@ -162,20 +160,20 @@ StageState act(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
             talk_to(game, *entity);
             synth.push_tone(ToneWave::Triangle, 560, 700, 0.05F, 0.07F);
         } else {
-            game.action_buffer = 0.12F;
+            game.player.action_buffer = 0.12F;
         }
     }
-    count_down(game.action_buffer, dt);
+    num::count_down(game.player.action_buffer, dt);
     const Act action = ACTIONS[static_cast<size_t>(game.record.player.action)];
-    return game.action_buffer > 0 && action != nullptr ? action(game, buttons, synth) : StageState::GoesOn;
+    return game.player.action_buffer > 0 && action != nullptr ? action(game, buttons, synth) : StageState::GoesOn;
 }
 
 } // namespace
 
 StageState update_player(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
-    count_down(game.hurt_timer, dt);
-    count_down(game.attack_cooldown, dt);
-    count_down(game.dash_cooldown, dt);
+    num::count_down(game.player.hurt_timer, dt);
+    num::count_down(game.player.attack_cooldown, dt);
+    num::count_down(game.player.dash_cooldown, dt);
     walk(game, context, buttons.held, dt);
     fall(game, dt);
     return act(game, buttons, synth, dt);

@@ -13,26 +13,26 @@ namespace cart {
 namespace {
 
 // The great tree of the sky orchard stops bolts in a place where nobody can stand.
-bool hits_orchard_tree(const CartRecord& record, float x, float z) {
-    return record.is_sky_orchard() && length(Vec2{x - 0.5F, z + 16.2F}) < 2.2F;
+bool hits_orchard_tree(const CartRecord& record, Vec2 at) {
+    return record.is_sky_orchard() && length(Vec2{at.x - 0.5F, at.y + 16.2F}) < 2.2F;
 }
 
 bool hits_player(const CartGame& game, const Bolt& bolt) {
-    return game.jump_height < 0.7F && length(Vec2{bolt.x - game.player_x, bolt.z - game.player_z}) < 0.62F;
+    return game.player.jump_height < 0.7F && length(bolt.at - game.player.at) < 0.62F;
 }
 
 bool hits_actor(const CartGame& game, const Bolt& bolt, const Actor& actor) {
     const CartEntity& entity = game.record.entities[actor.entity];
     if (!actor.alive || actor.appear_timer > 0 || entity.role != EntityRole::foe) return false;
     const float radius = (actor.big ? 1.95F : 1.0F) * entity.size + 0.42F;
-    return length(Vec2{bolt.x - actor.x, bolt.z - actor.z}) < radius;
+    return length(bolt.at - actor.at) < radius;
 }
 
 StageState hit_actor(CartGame& game, const Bolt& bolt, uint32_t actor, Synth& synth) {
     const auto damage = static_cast<int32_t>(bolt.damage);
     if (game.record.wave_mode == WaveMode::none) return defeat_actor(game, actor, synth);
     if (game.record.wave_mode == WaveMode::arcade) return modes::damage_enemy(game, actor, synth);
-    if (bolt.blast_radius > 0) return roguelike::blast_at(game, damage, synth, bolt.x, bolt.z, bolt.blast_radius);
+    if (bolt.blast_radius > 0) return roguelike::blast_at(game, damage, synth, bolt.at, bolt.blast_radius);
     return roguelike::hit_enemy(game, actor, damage, bolt.chain, bolt.split, synth);
 }
 
@@ -65,22 +65,21 @@ StageState step_bolt(CartGame& game, size_t index, Synth& synth, float dt) {
         if (state != StageState::GoesOn || !(game.projectiles[index].life > 0)) return state;
     }
     Bolt& bolt = game.projectiles[index];
-    bolt.x += bolt.vx * dt;
-    bolt.z += bolt.vz * dt;
+    bolt.at = bolt.at + bolt.velocity * dt;
     bolt.life -= dt;
 
-    const bool stopped = is_blocked(game.record, bolt.x, bolt.z, 0.1F) || !in_arena(game.record, bolt.x, bolt.z, 0) ||
-                         hits_orchard_tree(game.record, bolt.x, bolt.z);
+    const bool stopped = is_blocked(game.record, bolt.at, 0.1F) || !in_arena(game.record, bolt.at, 0) ||
+                         hits_orchard_tree(game.record, bolt.at);
     if (stopped) {
         const Bolt last = bolt;
         bolt.life = 0;
         if (last.hostile || !(last.blast_radius > 0)) return StageState::GoesOn;
-        return roguelike::blast_at(game, static_cast<int32_t>(last.damage), synth, last.x, last.z, last.blast_radius);
+        return roguelike::blast_at(game, static_cast<int32_t>(last.damage), synth, last.at, last.blast_radius);
     }
     if (!bolt.hostile) return pass_through_actors(game, index, synth);
     if (!hits_player(game, bolt)) return StageState::GoesOn;
     bolt.life = 0;
-    return hurt_player(game, 1, synth, bolt.x, bolt.z);
+    return hurt_player(game, 1, synth, bolt.at);
 }
 
 } // namespace

@@ -162,8 +162,8 @@ std::string take_card(CartGame& game, Synth& synth) {
         roguelike::save_meta_progress(game);
     }
     if (index == STRIDE) game.lives = std::min(game.lives + 1, game.record.player.lives + 2);
-    push_popup(game, text::format("{}!", card.name), RARITY_COLOURS[static_cast<size_t>(card.rarity)], game.player_x,
-               game.player_z, game.player_y + 2.3F);
+    push_popup(game, text::format("{}!", card.name), RARITY_COLOURS[static_cast<size_t>(card.rarity)], game.player.at,
+               game.player.height + 2.3F);
     return roguelike::announce_synergies(game, synth);
 }
 
@@ -203,8 +203,8 @@ void start_next_plain_wave(CartGame& game, std::string_view upgrade, Synth& synt
     game.wave_state.clear_timer = 0;
     game.wave_state.enemy_speed_scale = std::min(1 + 0.09F * static_cast<float>(game.wave - 1), 1.75F);
     game.phase = CartPhase::Play;
-    push_popup(game, text::format("WAVE {} · {}!", game.wave, upgrade), WAVE_COLOUR, game.player_x, game.player_z,
-               game.player_y + 2.4F);
+    push_popup(game, text::format("WAVE {} · {}!", game.wave, upgrade), WAVE_COLOUR, game.player.at,
+               game.player.height + 2.4F);
     game.message = text::format("WAVE {} ({} monsters) · SELECT for Build", game.wave, monsters);
     synth.push_tone(ToneWave::Square, 660, 990, 0.11F, 0.11F);
 }

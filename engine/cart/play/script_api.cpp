@@ -29,15 +29,14 @@ const ScriptValue NOTHING;
 
 // --- The player and the buttons ---
 
-Answer px(Host& host, const Args&) { return ScriptValue(host.game.player_x); }
-Answer py(Host& host, const Args&) { return ScriptValue(host.game.player_z); }
+Answer px(Host& host, const Args&) { return ScriptValue(host.game.player.at.x); }
+Answer py(Host& host, const Args&) { return ScriptValue(host.game.player.at.y); }
 
 Answer set_player(Host& host, const Args& args) {
     const float x = TRY(args.float32(1));
     const float z = TRY(args.float32(2));
-    if (cart::in_arena(host.game.record, x, z, 0.4F)) {
-        host.game.player_x = x;
-        host.game.player_z = z;
+    if (cart::in_arena(host.game.record, {x, z}, 0.4F)) {
+        host.game.player.at = {x, z};
     }
     return NOTHING;
 }
@@ -78,22 +77,22 @@ Answer each(Host& host, const Args& args) {
     return script::new_table(std::move(handles));
 }
 
-Answer ex(Host& host, const Args& args) { return ScriptValue(host.game.actors[TRY(args.handle(host.game))].x); }
-Answer ey(Host& host, const Args& args) { return ScriptValue(host.game.actors[TRY(args.handle(host.game))].z); }
+Answer ex(Host& host, const Args& args) { return ScriptValue(host.game.actors[TRY(args.handle(host.game))].at.x); }
+Answer ey(Host& host, const Args& args) { return ScriptValue(host.game.actors[TRY(args.handle(host.game))].at.y); }
 
 Answer move_to(Host& host, const Args& args) {
     Actor& actor = host.game.actors[TRY(args.handle(host.game))];
     const float x = TRY(args.float32(2));
     const float z = TRY(args.float32(3));
-    if (!cart::in_arena(host.game.record, x, z, 0.2F)) return NOTHING;
-    const float dx = x - actor.x;
-    const float dz = z - actor.z;
+    if (!cart::in_arena(host.game.record, {x, z}, 0.2F)) return NOTHING;
+    const float dx = x - actor.at.x;
+    const float dz = z - actor.at.y;
     if (dx * dx + dz * dz > 1e-6F) actor.facing = std::atan2(dz, dx);
-    actor.led_x += dx;
-    actor.led_z += dz;
-    actor.y = cart::ground_height(host.game, x, z);
-    actor.x = actor.home_x = x;
-    actor.z = actor.home_z = z;
+    actor.led.x += dx;
+    actor.led.y += dz;
+    actor.height = cart::ground_height(host.game, {x, z});
+    actor.at.x = actor.home.x = x;
+    actor.at.y = actor.home.y = z;
     return NOTHING;
 }
 
@@ -127,7 +126,7 @@ Answer spawn(Host& host, const Args& args) {
     } else {
         game.actors.emplace_back();
     }
-    game.actors[slot] = cart::make_actor(game, *entity, x, z, cart::ground_height(game, x, z));
+    game.actors[slot] = cart::make_actor(game, *entity, {x, z}, cart::ground_height(game, {x, z}));
     if (game.tactics) game.place_unit(static_cast<uint32_t>(slot));
     return ScriptValue(slot);
 }
@@ -173,7 +172,7 @@ Answer lose(Host& host, const Args& args) {
 
 Answer hurt(Host& host, const Args&) {
     CartGame& game = host.game;
-    if (host.synth != nullptr) std::ignore = cart::hurt_player(game, 1, *host.synth, game.player_x, game.player_z);
+    if (host.synth != nullptr) std::ignore = cart::hurt_player(game, 1, *host.synth, game.player.at);
     return NOTHING;
 }
 
@@ -187,8 +186,8 @@ Answer hud(Host& host, const Args& args) {
 Answer popup(Host& host, const Args& args) {
     const float x = TRY(args.float32(1));
     const float z = TRY(args.float32(2));
-    cart::push_popup(host.game, args.count() >= 3 ? args.text(3, 24) : std::string(), POPUP_COLOUR, x, z,
-                     cart::ground_height(host.game, x, z) + 1.6F);
+    cart::push_popup(host.game, args.count() >= 3 ? args.text(3, 24) : std::string(), POPUP_COLOUR, {x, z},
+                     cart::ground_height(host.game, {x, z}) + 1.6F);
     return NOTHING;
 }
 
@@ -207,7 +206,7 @@ Answer shake(Host& host, const Args& args) {
 Answer sparkle(Host& host, const Args& args) {
     const float x = TRY(args.float32(1));
     const float z = TRY(args.float32(2));
-    cart::spawn_particles(host.game, SPARK_COLOUR, 8, x, z, cart::ground_height(host.game, x, z) + 0.4F);
+    cart::spawn_particles(host.game, SPARK_COLOUR, 8, {x, z}, cart::ground_height(host.game, {x, z}) + 0.4F);
     return NOTHING;
 }
 
@@ -247,7 +246,7 @@ Answer walkable(Host& host, const Args& args) {
     const float x = TRY(args.float32(1));
     const float z = TRY(args.float32(2));
     const CartRecord& record = host.game.record;
-    return ScriptValue(cart::in_arena(record, x, z, 0.35F) && !cart::is_blocked(record, x, z, 0.35F));
+    return ScriptValue(cart::in_arena(record, {x, z}, 0.35F) && !cart::is_blocked(record, {x, z}, 0.35F));
 }
 
 Answer dist(Host&, const Args& args) {

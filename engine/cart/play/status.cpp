@@ -115,6 +115,6 @@ std::optional<std::string> CartGame::debug_state() const {
     }
     return text::format("phase={} px={:.2} py={:.2} pz={:.2} score={} lives={} collected={} defeated={} wave={} "
                         "actors_alive={}",
-                        PHASES[static_cast<size_t>(phase)], player_x, player_z, jump_height, score, lives, collected,
-                        defeated, wave, std::ranges::count(actors, true, &Actor::alive));
+                        PHASES[static_cast<size_t>(phase)], player.at.x, player.at.y, player.jump_height, score, lives,
+                        collected, defeated, wave, std::ranges::count(actors, true, &Actor::alive));
 }

@@ -27,14 +27,12 @@ constexpr uint32_t SCRIPT_STEPS = 400000;
 constexpr float WHOLE_LINE = 99; // seconds, enough to type any line
 
 // Down to 0; a NaN becomes 0.
-void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
 
 // --- Camera ---
 
 void scroll_toward(CartGame& game, const RenderContext& context, int width, int height, float dt) {
-    const std::array<float, 2> target = cart_render::window_target(game, context, width, height);
-    const float rate = std::fmin(dt * (game.record.mode == CartMode::cricket ? 13.0F : 7.5F), 1.0F);
-    for (size_t axis = 0; axis < 2; ++axis) game.scroll[axis] += (target[axis] - game.scroll[axis]) * rate;
+    const Vec2 target = cart_render::window_target(game, context, width, height);
+    game.scroll = mix(game.scroll, target, eased(game.record.mode == CartMode::cricket ? 13.0F : 7.5F, dt));
 }
 
 void update_scroll(CartGame& game, RenderContext& context, float dt) {
@@ -44,8 +42,7 @@ void update_scroll(CartGame& game, RenderContext& context, float dt) {
     }
     if (game.tile_cache) {
         scroll_toward(game, context, game.tile_cache->width, game.tile_cache->height, dt);
-        game.tile_cache->prepare_view(context, num::to_i32(std::round(game.scroll[0])),
-                                      num::to_i32(std::round(game.scroll[1])));
+        game.tile_cache->prepare_view(context, num::round_to_i32(game.scroll.x), num::round_to_i32(game.scroll.y));
     }
 }
 
@@ -63,11 +60,11 @@ void turn_buttons(const CartGame& game, const Buttons& buttons, RenderContext& c
 // --- Clocks and what flies about ---
 
 void update_clocks(CartGame& game, float dt) {
-    count_down(game.swing_timer, dt);
-    count_down(game.shake_timer, dt);
-    count_down(game.combo_timer, dt);
+    num::count_down(game.player.swing_timer, dt);
+    num::count_down(game.shake_timer, dt);
+    num::count_down(game.combo_timer, dt);
     if (game.combo_timer == 0) game.combo = 0;
-    count_down(game.flash, 0.8F * dt);
+    num::count_down(game.flash, 0.8F * dt);
     game.clock += dt;
     game.intro_timer += dt;
 }
@@ -84,10 +81,9 @@ Buttons through_freeze(const CartGame& game, const Buttons& buttons) {
 
 void update_particles(CartGame& game, float dt) {
     for (Particle& particle : game.particles) {
-        particle.x += particle.vx * dt;
-        particle.z += particle.vz * dt;
-        particle.height += particle.vy * dt;
-        particle.vy -= 12 * dt;
+        particle.at = particle.at + particle.velocity * dt;
+        particle.height += particle.rise * dt;
+        particle.rise -= 12 * dt;
         particle.life -= dt;
     }
     std::erase_if(game.particles, [](const Particle& particle) {
@@ -184,26 +180,26 @@ StageState update_mode(CartGame& game, const RenderContext& context, const Butto
 }
 
 void update_engine_controls(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
-    const float speed = length(Vec2{game.player_vx, game.player_vz});
+    const float speed = length(game.player.velocity);
     if (game.stack_cart) {
-        game.stack_cart->update_follow(game.record, game.score, game.defeated, dt, game.player_x, game.player_z,
-                                       game.player_walk.heading, speed, buttons, synth);
+        game.stack_cart->update_follow(game.record, game.score, game.defeated, dt, game.player.at.x, game.player.at.y,
+                                       game.player.walk.heading, speed, buttons, synth);
     }
     if (game.core_cart) {
-        game.core_cart->update_controls(game.record, buttons, synth, dt, game.player_x, game.player_vx);
+        game.core_cart->update_controls(game.record, buttons, synth, dt, game.player.at.x, game.player.velocity.x);
     }
     if (game.voxel_world) {
-        voxel_cart::update(*game.voxel_world, speed > 0.2F, buttons, synth, dt, game.player_x, game.player_z,
-                           game.player_y + game.jump_height);
+        voxel_cart::update(*game.voxel_world, speed > 0.2F, buttons, synth, dt, game.player.at.x, game.player.at.y,
+                           game.player.height + game.player.jump_height);
     }
 }
 
 // Whatever a cart, its script or a door puts into the depth of a side view comes to where the player walks.
 void keep_depth(CartGame& game) {
     if (!cart::is_side_view(game.record)) return;
-    game.player_z = 0;
-    if (game.move_dir[1] != 0) game.move_dir = {1, 0};
-    for (Actor& actor : game.actors) actor.z = actor.home_z = actor.target_z = 0;
+    game.player.at.y = 0;
+    if (game.move_dir.y != 0) game.move_dir = {1, 0};
+    for (Actor& actor : game.actors) actor.at.y = actor.home.y = actor.target.y = 0;
 }
 
 // The world of a real-time cart, from its mode to its goal. Every step can end the stage, and with it the frame.
@@ -218,7 +214,7 @@ void update_world(CartGame& game, const RenderContext& context, const Buttons& b
     if (cart::update_projectiles(game, synth, dt) != StageState::GoesOn) return;
     if (game.record.is_sky_orchard()) {
         if (!game.nav_grids) game.nav_grids = std::make_unique<OrchardNav>();
-        sky_orchard::build_nav_grids(*game.nav_grids, game.player_x, game.player_z);
+        sky_orchard::build_nav_grids(*game.nav_grids, game.player.at.x, game.player.at.y);
     }
     if (cart::update_actors(game, buttons, synth, dt) != StageState::GoesOn) return;
     if (cart::check_goal(game, synth) != StageState::Replaced) update_engine_controls(game, buttons, synth, dt);
@@ -256,7 +252,7 @@ void CartGame::update(RenderContext& context, const Buttons& given, Synth& synth
     const Buttons buttons = through_freeze(*this, given);
     if (freeze_timer > 0) {
         frozen_buttons = buttons;
-        count_down(freeze_timer, dt);
+        num::count_down(freeze_timer, dt);
         return;
     }
     frozen_buttons.reset();

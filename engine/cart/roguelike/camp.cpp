@@ -157,7 +157,7 @@ void draw_top_bar(const RogueMeta& meta, Canvas& canvas) {
 // Over the head of a hero who waits to be bought.
 void draw_price_tag(const CartGame& game, RenderContext& context, uint32_t hero) {
     const Vec2 seat = camp_seat(game, hero);
-    const Projected above = context.project(seat.x, seat.y, cart::ground_height(game, seat.x, seat.y) + 2.35F);
+    const Projected above = context.project(seat.x, seat.y, cart::ground_height(game, seat) + 2.35F);
     const int32_t x = num::clamp(num::round_to_i32(above.x), 24, 322);
     const int32_t y = num::clamp(num::round_to_i32(above.y), 38, 196);
     const bool affordable = game.survivor_run.meta.coins >= HEROES[hero].price;

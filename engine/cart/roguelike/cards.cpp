@@ -79,8 +79,8 @@ std::string announce_synergies(CartGame& game, Synth& synth) {
         if (has_synergy(run, synergy) || !is_complete(run, synergy)) continue;
         run.synergies |= static_cast<uint8_t>(1U << id);
         banner = text::format("SYNERGY: {}!", synergy_name(synergy, hero_row(run.hero)));
-        cart::push_popup(game, banner, SYNERGY_COLOUR, game.player_x, game.player_z, game.player_y + 2.6F);
-        cart::spawn_particles(game, SYNERGY_COLOUR, 20, game.player_x, game.player_z, game.player_y + 1);
+        cart::push_popup(game, banner, SYNERGY_COLOUR, game.player.at, game.player.height + 2.6F);
+        cart::spawn_particles(game, SYNERGY_COLOUR, 20, game.player.at, game.player.height + 1);
         synth.sfx_jingle(true);
     }
     return banner;

@@ -10,8 +10,6 @@
 
 namespace roguelike {
 
-inline Vec2 player_spot(const CartGame& game) { return {game.player_x, game.player_z}; }
-
 inline bool is_live_foe(const CartGame& game, const Actor& actor) {
     return actor.alive && !(actor.appear_timer > 0) && game.record.entities[actor.entity].role == EntityRole::foe;
 }
@@ -21,7 +19,7 @@ template <class Strike> StageState strike_foes(const CartGame& game, Vec2 centre
     const size_t count = game.actors.size();
     for (uint32_t i = 0; i < count; ++i) {
         const Actor& actor = game.actors[i];
-        if (!is_live_foe(game, actor) || !(length(Vec2{actor.x, actor.z} - centre) <= radius)) continue;
+        if (!is_live_foe(game, actor) || !(length(actor.at - centre) <= radius)) continue;
         if (const StageState state = strike(i); state != StageState::GoesOn) return state;
     }
     return StageState::GoesOn;
@@ -45,10 +43,10 @@ inline void add_ring(CartGame& game, Vec2 centre, float radius, float seconds, R
 // Sends a bolt off in a direction, from a little ahead of where it is shot.
 inline void launch(CartGame& game, Vec2 from, float angle, float ahead, float speed, Bolt bolt) {
     const Vec2 way{std::cos(angle), std::sin(angle)};
-    bolt.x = from.x + ahead * way.x;
-    bolt.z = from.y + ahead * way.y;
-    bolt.vx = speed * way.x;
-    bolt.vz = speed * way.y;
+    bolt.at.x = from.x + ahead * way.x;
+    bolt.at.y = from.y + ahead * way.y;
+    bolt.velocity.x = speed * way.x;
+    bolt.velocity.y = speed * way.y;
     game.projectiles.push_back(bolt);
 }
 

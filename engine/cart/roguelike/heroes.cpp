@@ -61,7 +61,7 @@ void shoot_fan(CartGame& game, const RogueHero& hero, const Attack& attack, Synt
     const float spacing = pairs < 2 ? 0.22F : 0.16F;
     for (int i = 0; i < bolts; ++i) {
         const float angle = attack.angle + spacing * static_cast<float>(i - bolts / 2);
-        launch(game, player_spot(game), angle, 0.65F, flight.speed, bolt);
+        launch(game, game.player.at, angle, 0.65F, flight.speed, bolt);
     }
     if (sera) {
         synth.sfx_chime();
@@ -77,7 +77,7 @@ StageState sweep(CartGame& game, const Attack& attack, Synth& synth) {
     const bool twin = run.card_stacks[DUAL] > 0;
     const float half_arc = attack.third ? math::PI : std::fmin(1.35F + 0.34F * copies(run, REACH), 2.75F);
     const float reach = 3.25F + copies(run, REACH) * 0.85F * level_factor(run, REACH);
-    const Vec2 player = player_spot(game);
+    const Vec2 player = game.player.at;
     game.survivor_run.sweeps.push_back(
         {player.x, player.y, attack.angle, reach, half_arc, 0.28F, 0.28F, false, attack.third});
     if (twin || attack.third) {
@@ -90,7 +90,7 @@ StageState sweep(CartGame& game, const Attack& attack, Synth& synth) {
     bool struck = false;
     const StageState state = strike_foes(game, player, EVERYWHERE, [&](uint32_t foe) {
         const Actor& actor = game.actors[foe];
-        const Vec2 way = Vec2{actor.x, actor.z} - player;
+        const Vec2 way = actor.at - player;
         const float distance = length(way);
         if (distance > reach + (actor.big ? 1.95F : 1.0F) * game.record.entities[actor.entity].size) {
             return StageState::GoesOn;
@@ -101,9 +101,10 @@ StageState sweep(CartGame& game, const Attack& attack, Synth& synth) {
         return hit_enemy(game, foe, damage, 0, false, synth);
     });
     if (state != StageState::GoesOn) return state;
-    cart::spawn_particles(game, colour::pixel(255, 224, 128), attack.third ? 14 : 7,
-                          player.x + 0.65F * reach * std::cos(attack.angle),
-                          player.y + 0.65F * reach * std::sin(attack.angle), game.player_y + 1);
+    cart::spawn_particles(
+        game, colour::pixel(255, 224, 128), attack.third ? 14 : 7,
+        {player.x + 0.65F * reach * std::cos(attack.angle), player.y + 0.65F * reach * std::sin(attack.angle)},
+        game.player.height + 1);
     synth.sfx_slash(struck);
     return StageState::GoesOn;
 }
@@ -112,15 +113,15 @@ StageState sweep(CartGame& game, const Attack& attack, Synth& synth) {
 
 void start_ability(CartGame& game, float seconds, float unhurt) {
     game.survivor_run.ability_time = game.survivor_run.ability_duration = seconds;
-    game.hurt_timer = std::fmax(game.hurt_timer, unhurt);
+    game.player.hurt_timer = std::fmax(game.player.hurt_timer, unhurt);
 }
 
 std::optional<Vec2> nearest_foe(const CartGame& game) {
     std::optional<Vec2> nearest;
     float reach = EVERYWHERE;
-    visit_foes(game, player_spot(game), EVERYWHERE, [&](uint32_t foe) {
-        const Vec2 at{game.actors[foe].x, game.actors[foe].z};
-        const float distance = length(at - player_spot(game));
+    visit_foes(game, game.player.at, EVERYWHERE, [&](uint32_t foe) {
+        const Vec2 at = game.actors[foe].at;
+        const float distance = length(at - game.player.at);
         if (nearest && !(distance < reach)) return;
         nearest = at;
         reach = distance;
@@ -131,7 +132,7 @@ std::optional<Vec2> nearest_foe(const CartGame& game) {
 StageState roll(CartGame& game, Vec2 way, Synth& synth) {
     start_ability(game, 0.42F, 0.46F);
     const RogueRun& run = game.survivor_run;
-    const Vec2 player = player_spot(game);
+    const Vec2 player = game.player.at;
     if (const auto foe = nearest_foe(game)) way = *foe - player;
     const float aim = std::atan2(way.y, way.x);
     const Bolt bolt = {
@@ -141,7 +142,7 @@ StageState roll(CartGame& game, Vec2 way, Synth& synth) {
         .chain = run.card_stacks[COIL],
     };
     for (const float offset : {-0.22F, 0.0F, 0.22F}) launch(game, player, aim + offset, 0.6F, 14, bolt);
-    cart::spawn_particles(game, colour::pixel(224, 214, 194), 8, player.x, player.y, game.player_y + 0.35F);
+    cart::spawn_particles(game, colour::pixel(224, 214, 194), 8, player, game.player.height + 0.35F);
     synth.pluck(196, 0.3F, 0.985F);
     return StageState::GoesOn;
 }
@@ -151,7 +152,7 @@ StageState charge(CartGame& game, Vec2 way, Synth& synth) {
     synth.push_tone(ToneWave::Saw, 150, 70, 0.2F, 0.1F);
     synth.push_noise_burst(NoiseFilter::LowPass, 700, 0.8F, 0.2F, 0.18F);
     const RogueRun& run = game.survivor_run;
-    const Vec2 player = player_spot(game);
+    const Vec2 player = game.player.at;
     add_ring(game, player + way * 1.4F, 2.9F, 0.28F, {255, 206, 86});
     const auto strength = static_cast<int32_t>(hero_row(run.hero).damage + run.card_stacks[EDGE]);
     const StageState state = strike_foes(game, player + way * 1.2F, 3.1F, [&](uint32_t foe) {
@@ -166,10 +167,10 @@ StageState charge(CartGame& game, Vec2 way, Synth& synth) {
 // The orchard's terraces stop a blink; anywhere else it passes walls, to the farthest free point.
 Vec2 blink_target(const CartGame& game, Vec2 way) {
     const CartRecord& record = game.record;
-    const Vec2 start = player_spot(game);
-    const auto blocked = [&](Vec2 at) { return cart::is_blocked(record, at.x, at.y, 0.42F); };
+    const Vec2 start = game.player.at;
+    const auto blocked = [&](Vec2 at) { return cart::is_blocked(record, at, 0.42F); };
     const auto is_step = [&](Vec2 from, Vec2 to) {
-        const float rise = cart::ground_height(record, to.x, to.y) - cart::ground_height(record, from.x, from.y);
+        const float rise = cart::ground_height(record, to) - cart::ground_height(record, from);
         return std::fabs(rise) > 0.78F;
     };
     Vec2 target = start;
@@ -179,7 +180,7 @@ Vec2 blink_target(const CartGame& game, Vec2 way) {
             const Vec2 middle = (target + next) * 0.5F;
             if (blocked(next) || is_step(target, next) || blocked(middle) || is_step(target, middle)) break;
             target = next;
-        } else if (cart::in_arena(record, next.x, next.y, 0.7F) && !blocked(next)) {
+        } else if (cart::in_arena(record, next, 0.7F) && !blocked(next)) {
             target = next;
         }
     }
@@ -190,11 +191,10 @@ StageState blink(CartGame& game, Vec2 way, Synth& synth) {
     start_ability(game, 0.28F, 0.38F);
     synth.push_tone(ToneWave::Sine, 520, 1560, 0.16F, 0.1F);
     synth.push_noise_burst(NoiseFilter::HighPass, 2600, 0.8F, 0.08F, 0.14F);
-    const Vec2 start = player_spot(game);
+    const Vec2 start = game.player.at;
     const Vec2 target = blink_target(game, way);
-    game.player_x = target.x;
-    game.player_z = target.y;
-    game.player_y = cart::ground_height(game, target.x, target.y);
+    game.player.at = target;
+    game.player.height = cart::ground_height(game, target);
     game.survivor_run.arcs.push_back({start.x, start.y, target.x, target.y, colour::pixel(118, 234, 255), 0.3F});
     add_ring(game, start, 3.1F, 0.3F, {116, 232, 255});
     const int32_t damage = game.survivor_run.card_stacks[EDGE] + 2;
@@ -203,15 +203,15 @@ StageState blink(CartGame& game, Vec2 way, Synth& synth) {
         return hit_enemy(game, foe, damage, 2, false, synth);
     });
     if (state != StageState::GoesOn) return state;
-    cart::spawn_particles(game, colour::pixel(136, 240, 255), 14, target.x, target.y, game.player_y + 1.1F);
+    cart::spawn_particles(game, colour::pixel(136, 240, 255), 14, target, game.player.height + 1.1F);
     return StageState::GoesOn;
 }
 
 StageState keg_hop(CartGame& game, Vec2 way, Synth& synth) {
     start_ability(game, 0.44F, 0.46F);
-    game.survivor_run.kegs.push_back({game.player_x, game.player_z});
+    game.survivor_run.kegs.push_back({game.player.at});
     game.survivor_run.ability_dir = {-way.x, -way.y};
-    cart::spawn_particles(game, colour::pixel(255, 168, 56), 12, game.player_x, game.player_z, game.player_y + 0.45F);
+    cart::spawn_particles(game, colour::pixel(255, 168, 56), 12, game.player.at, game.player.height + 0.45F);
     synth.push_tone(ToneWave::Triangle, 180, 320, 0.14F, 0.1F);
     synth.push_noise_burst(NoiseFilter::BandPass, 1200, 0.8F, 0.1F, 0.12F);
     return StageState::GoesOn;
@@ -239,7 +239,7 @@ StageState hero_attack(CartGame& game, Synth& synth, float angle) {
     run.swing_side = !run.swing_side;
     run.attack_angle = angle;
     run.swing_time = run.swing_duration = SWING_SECONDS[static_cast<size_t>(hero.ability)];
-    game.attack_cooldown = attack_interval(run, hero);
+    game.player.attack_cooldown = attack_interval(run, hero);
 
     const bool third = has_synergy(run, Synergy::ThirdAttack) && run.attack_count % 3 == 0;
     const int32_t edge = num::round_to_i32(copies(run, EDGE) * level_factor(run, EDGE));
@@ -255,10 +255,10 @@ StageState use_hero_ability(CartGame& game, Synth& synth) {
     RogueRun& run = game.survivor_run;
     if (!is_ability_ready(run)) return StageState::GoesOn;
     const RogueHero& hero = hero_row(run.hero);
-    const Vec2 input{game.move_dir[0], game.move_dir[1]};
+    const Vec2 input = game.move_dir;
     const float size = length(input);
     const Vec2 way = size > 0.05F ? input * (1 / size) : Vec2{1, 0};
-    run.ability_dir = {way.x, way.y};
+    run.ability_dir = way;
     run.ability_cooldown_left = hero.ability_cooldown;
     return ABILITIES[static_cast<size_t>(hero.ability)](game, way, synth);
 }
@@ -269,11 +269,11 @@ void modes::fire_survivor_volley(CartGame& game, Synth& synth, float angle) {
     constexpr std::array<float, 4> COOLDOWNS = {0.58F, 0.4524F, 0.3596F, 0.2784F}; // by rapid level
     constexpr std::array<float, 3> SPACINGS = {0, 0.24F, 0.21F};                   // by spread level
     const WaveState& wave = game.wave_state;
-    game.attack_cooldown = COOLDOWNS[std::min<size_t>(wave.rapid_level, COOLDOWNS.size() - 1)];
+    game.player.attack_cooldown = COOLDOWNS[std::min<size_t>(wave.rapid_level, COOLDOWNS.size() - 1)];
     const int side = std::min<int>(wave.spread_level, SPACINGS.size() - 1); // bolts on either side
     for (int i = -side; i <= side; ++i) {
         const float offset = SPACINGS[static_cast<size_t>(side)] * static_cast<float>(i);
-        roguelike::launch(game, roguelike::player_spot(game), angle + offset, 0.65F, 11.8F,
+        roguelike::launch(game, game.player.at, angle + offset, 0.65F, 11.8F,
                           {.life = 1.05F, .damage = 1, .pierce = wave.pierce_level});
     }
     synth.sfx_arrow();

@@ -23,8 +23,6 @@ constexpr uint32_t HEART_COLOUR = colour::pixel(244, 96, 124);
 
 bool is_melee(const CartGame& game) { return hero_row(game.survivor_run.hero).ability == HeroAbility::Charge; }
 
-Vec2 spot_of(const Actor& actor) { return {actor.x, actor.z}; }
-
 void shake(CartGame& game, float seconds, float pixels, float freeze) {
     game.freeze_timer = std::fmax(game.freeze_timer, freeze);
     cart::shake_screen(game, seconds, pixels);
@@ -38,8 +36,8 @@ bool roll_critical(CartGame& game, const Actor& actor, int32_t& damage) {
     const float chance = std::fmin(static_cast<float>(run.card_stacks[CRIT]) * 0.2F * level_factor(run, CRIT), 0.75F);
     if (!(chance > 0) || !(game.rng.unit() < chance)) return false;
     damage *= has_synergy(run, Synergy::ReaperEdge) && (actor.elite || actor.big) ? 4 : 3;
-    cart::push_popup(game, text::format("CRIT {}!", damage), CRIT_COLOUR, actor.x, actor.z, actor.y + 1.8F);
-    cart::spawn_particles(game, CRIT_COLOUR, 8, actor.x, actor.z, actor.y + 0.9F);
+    cart::push_popup(game, text::format("CRIT {}!", damage), CRIT_COLOUR, actor.at, actor.height + 1.8F);
+    cart::spawn_particles(game, CRIT_COLOUR, 8, actor.at, actor.height + 0.9F);
     return true;
 }
 
@@ -54,7 +52,7 @@ std::optional<uint32_t> nearest_unstruck(const CartGame& game, Vec2 from, const 
     std::optional<uint32_t> nearest;
     float reach = 6.2F;
     visit_foes(game, from, reach, [&](uint32_t foe) {
-        const float distance = length(spot_of(game.actors[foe]) - from);
+        const float distance = length(game.actors[foe].at - from);
         if ((nearest && !(distance < reach)) || std::ranges::find(struck, foe) != struck.end()) return;
         nearest = foe;
         reach = distance;
@@ -68,15 +66,15 @@ StageState chain_lightning(CartGame& game, uint32_t first, int32_t damage, uint3
     const uint32_t colour = inferno && game.survivor_run.card_stacks[CINDER] > 0 ? colour::pixel(255, 146, 56)
                                                                                  : colour::pixel(118, 236, 255);
     std::vector<uint32_t> struck = {first};
-    Vec2 from = spot_of(game.actors[first]);
+    Vec2 from = game.actors[first].at;
     for (; jumps > 0; --jumps) {
         const std::optional<uint32_t> next = nearest_unstruck(game, from, struck);
         if (!next) break;
         struck.push_back(*next);
         Actor& actor = game.actors[*next];
-        const Vec2 to = spot_of(actor);
+        const Vec2 to = actor.at;
         game.survivor_run.arcs.push_back({from.x, from.y, to.x, to.y, colour});
-        cart::spawn_particles(game, colour, 6, to.x, to.y, actor.y + 0.9F);
+        cart::spawn_particles(game, colour, 6, to, actor.height + 0.9F);
         if (inferno) actor.burn_time = 3.2F;
         const StageState state = damage_actor(game, *next, std::max(damage / 2, 1), synth);
         if (state != StageState::GoesOn) return state;
@@ -86,7 +84,7 @@ StageState chain_lightning(CartGame& game, uint32_t first, int32_t damage, uint3
 }
 
 void spread_fire(CartGame& game, uint32_t from) {
-    const Vec2 centre = spot_of(game.actors[from]);
+    const Vec2 centre = game.actors[from].at;
     add_ring(game, centre, 2.3F, 0.22F, {255, 138, 48});
     visit_foes(game, centre, 2.3F, [&](uint32_t foe) {
         if (foe != from) game.actors[foe].burn_time = 3;
@@ -94,7 +92,7 @@ void spread_fire(CartGame& game, uint32_t from) {
 }
 
 void split_bolt(CartGame& game, Vec2 at, int32_t damage) {
-    const Vec2 way = at - player_spot(game);
+    const Vec2 way = at - game.player.at;
     const float angle = std::atan2(way.y, way.x);
     const Bolt shard = {.life = 0.55F, .damage = static_cast<uint32_t>(std::max(damage / 2, 1)), .style = 3};
     launch(game, at, angle - 0.75F, 0.4F, 10.6F, shard);
@@ -105,9 +103,8 @@ Kill kill_of(const Actor& actor, bool crit) {
     return {.elite = actor.elite,
             .boss = actor.big,
             .chilled = actor.slow_timer > 0,
-            .x = actor.x,
-            .z = actor.z,
-            .height = actor.y,
+            .at = actor.at,
+            .height = actor.height,
             .crit = crit};
 }
 
@@ -122,11 +119,11 @@ struct CoinDrop {
 
 void celebrate(CartGame& game, const Kill& kill) {
     if (kill.boss) {
-        cart::push_popup(game, "BOSS VANQUISHED!", TRIUMPH_COLOUR, kill.x, kill.z, kill.height + 2.5F);
-        cart::spawn_particles(game, colour::pixel(255, 214, 72), 28, kill.x, kill.z, kill.height + 1.2F);
+        cart::push_popup(game, "BOSS VANQUISHED!", TRIUMPH_COLOUR, kill.at, kill.height + 2.5F);
+        cart::spawn_particles(game, colour::pixel(255, 214, 72), 28, kill.at, kill.height + 1.2F);
         shake(game, 0.2F, 2, 0.06F);
     } else if (kill.elite) {
-        cart::push_popup(game, "ELITE SLAIN!", TRIUMPH_COLOUR, kill.x, kill.z, kill.height + 2.1F);
+        cart::push_popup(game, "ELITE SLAIN!", TRIUMPH_COLOUR, kill.at, kill.height + 2.1F);
     }
 }
 
@@ -146,11 +143,9 @@ void drop_coins(CartGame& game, Vec2 at, const CoinDrop& drop) {
         const float angle = 2 * math::PI * game.rng.unit();
         const float speed = game.rng.unit() * drop.spread + 1.2F;
         const float up = 3.2F + 2 * game.rng.unit();
-        pickups.push_back({.x = at.x,
-                           .z = at.y,
-                           .vx = std::cos(angle) * speed,
-                           .vz = std::sin(angle) * speed,
-                           .vy = up,
+        pickups.push_back({.at = at,
+                           .velocity = {std::cos(angle) * speed, std::sin(angle) * speed},
+                           .rise = up,
                            .life = drop.life,
                            .value = drop.value});
     }
@@ -161,16 +156,16 @@ StageState explode(CartGame& game, const Kill& kill, Synth& synth) {
     const int32_t kegs = run.card_stacks[KEG];
     if (kegs == 0) return StageState::GoesOn;
     const float radius = static_cast<float>(kegs) * 0.48F * level_factor(run, KEG) + 2.4F;
-    add_ring(game, {kill.x, kill.z}, radius, 0.28F, {252, 112, 54});
-    cart::spawn_particles(game, colour::pixel(252, 112, 54), 14, kill.x, kill.z, kill.height + 0.8F);
+    add_ring(game, kill.at, radius, 0.28F, {252, 112, 54});
+    cart::spawn_particles(game, colour::pixel(252, 112, 54), 14, kill.at, kill.height + 0.8F);
     synth.sfx_boom();
-    return strike_foes(game, {kill.x, kill.z}, radius,
+    return strike_foes(game, kill.at, radius,
                        [&](uint32_t foe) { return damage_actor(game, foe, std::min(kegs, 5) + 2, synth); });
 }
 
 StageState shatter(CartGame& game, const Kill& kill, Synth& synth) {
     if (!kill.chilled || !has_synergy(game.survivor_run, Synergy::Shatterstorm)) return StageState::GoesOn;
-    const Vec2 at{kill.x, kill.z};
+    const Vec2 at = kill.at;
     if (is_melee(game)) {
         add_ring(game, at, 3.2F, 0.28F, {118, 224, 255});
         return strike_foes(game, at, 3.2F, [&](uint32_t foe) {
@@ -197,7 +192,7 @@ void fill_chalice(CartGame& game, bool crit, Synth& synth) {
     run.blood_count = 0;
     if (game.lives >= hero_row(run.hero).max_hearts + 2) return;
     ++game.lives;
-    cart::push_popup(game, "+1 HEART!", HEART_COLOUR, game.player_x, game.player_z, game.player_y + 2.3F);
+    cart::push_popup(game, "+1 HEART!", HEART_COLOUR, game.player.at, game.player.height + 2.3F);
     synth.sfx_ui_click(true);
 }
 
@@ -211,13 +206,12 @@ StageState damage_and_reward(CartGame& game, uint32_t foe, int32_t damage, const
 
 void push_from_player(CartGame& game, uint32_t index, float distance, float nearest) {
     Actor& actor = game.actors[index];
-    const Vec2 away = spot_of(actor) - player_spot(game);
+    const Vec2 away = actor.at - game.player.at;
     const Vec2 push = away * (distance / std::fmax(length(away), nearest));
     // Never closer to a wall or an edge than the foe itself can stand: it could not walk away again.
     const float radius = std::fmax(0.6F * game.record.entities[actor.entity].size, 0.45F);
-    const cart::Moved moved = cart::move_with_collision(game, actor.x, actor.z, push.x, push.y, radius);
-    actor.x = moved.x;
-    actor.z = moved.z;
+    const cart::Moved moved = cart::move_with_collision(game, actor.at, push, radius);
+    actor.at = moved.at;
 }
 
 StageState damage_actor(CartGame& game, uint32_t index, int32_t damage, Synth& synth) {
@@ -228,7 +222,7 @@ StageState damage_actor(CartGame& game, uint32_t index, int32_t damage, Synth& s
     actor.hit_points -= damage;
     const float push = 0.45F + 0.14F * static_cast<float>(game.survivor_run.card_stacks[EDGE]);
     push_from_player(game, index, actor.big ? push * 0.18F : push);
-    cart::spawn_particles(game, SPARKS, 4, actor.x, actor.z, actor.y + 0.65F);
+    cart::spawn_particles(game, SPARKS, 4, actor.at, actor.height + 0.65F);
     synth.sfx_hit(damage > 2);
     return StageState::GoesOn;
 }
@@ -249,24 +243,24 @@ StageState hit_enemy(CartGame& game, uint32_t index, int32_t damage, uint8_t jum
         spread_fire(game, index);
     }
     const Kill kill = kill_of(game.actors[index], crit);
-    if (split && !melee && game.projectiles.size() < SPLIT_LIMIT) split_bolt(game, {kill.x, kill.z}, damage);
+    if (split && !melee && game.projectiles.size() < SPLIT_LIMIT) split_bolt(game, kill.at, damage);
 
     return damage_and_reward(game, index, damage, kill, synth);
 }
 
-StageState blast_at(CartGame& game, int32_t damage, Synth& synth, float x, float z, float radius) {
-    add_ring(game, {x, z}, radius, 0.3F, {255, 148, 52});
-    cart::spawn_particles(game, colour::pixel(255, 138, 54), 18, x, z, cart::ground_height(game, x, z) + 0.7F);
+StageState blast_at(CartGame& game, int32_t damage, Synth& synth, Vec2 at, float radius) {
+    add_ring(game, at, radius, 0.3F, {255, 148, 52});
+    cart::spawn_particles(game, colour::pixel(255, 138, 54), 18, at, cart::ground_height(game, at) + 0.7F);
     shake(game, 0.1F, 1.2F, 0.04F);
     synth.sfx_boom();
-    return strike_foes(game, {x, z}, radius, [&](uint32_t foe) {
+    return strike_foes(game, at, radius, [&](uint32_t foe) {
         return damage_and_reward(game, foe, damage, kill_of(game.actors[foe], false), synth);
     });
 }
 
 StageState kill_rewards(CartGame& game, const Kill& kill, Synth& synth) {
     celebrate(game, kill);
-    drop_coins(game, {kill.x, kill.z}, roll_coins(game, kill));
+    drop_coins(game, kill.at, roll_coins(game, kill));
     StageState state = explode(game, kill, synth);
     if (state == StageState::GoesOn) state = shatter(game, kill, synth);
     if (state == StageState::GoesOn) fill_chalice(game, kill.crit, synth);
@@ -281,7 +275,7 @@ StageState modes::damage_enemy(CartGame& game, uint32_t index, Synth& synth) {
     actor.telegraph_timer = 0.22F;
     --actor.hit_points;
     roguelike::push_from_player(game, index, 0.55F);
-    cart::spawn_particles(game, roguelike::SPARKS, 5, actor.x, actor.z, actor.y + 0.7F);
+    cart::spawn_particles(game, roguelike::SPARKS, 5, actor.at, actor.height + 0.7F);
     synth.sfx_hit(false);
     return StageState::GoesOn;
 }

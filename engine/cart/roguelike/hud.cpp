@@ -93,8 +93,8 @@ void draw_crate_label(const CartGame& game, RenderContext& context) {
     const bool opening = run.crate_progress > 0.02F;
     const std::string line = opening ? text::format("{}%", num::round_to_i32(run.crate_progress * 100)) : "CRATE";
     const uint32_t colour = opening ? colour::pixel(136, 250, 168) : colour::pixel(buff->colour);
-    const float height = cart::ground_height(game, run.crate_x, run.crate_z) + 1.8F;
-    const Projected at = context.project(run.crate_x, run.crate_z, height);
+    const float height = cart::ground_height(game, run.crate) + 1.8F;
+    const Projected at = context.project(run.crate.x, run.crate.y, height);
     const int32_t half = text_span(line) / 2;
     const int32_t x = num::clamp(num::to_i32(at.x), 4 + half, 356 - half) - half;
     const int32_t below_plates = find_boss(game) != nullptr ? 49 : 24;

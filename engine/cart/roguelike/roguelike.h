@@ -22,15 +22,14 @@ struct Kill {
     bool elite = false;
     bool boss = false;
     bool chilled = false;
-    float x = 0;
-    float z = 0;
+    Vec2 at{};
     float height = 0;
     bool crit = false;
 };
 // While the stage goes on, a foe that it killed is no longer alive.
 StageState damage_actor(CartGame& game, uint32_t actor, int32_t damage, Synth& synth);
 StageState hit_enemy(CartGame& game, uint32_t actor, int32_t damage, uint8_t jumps, bool split, Synth& synth);
-StageState blast_at(CartGame& game, int32_t damage, Synth& synth, float x, float z, float radius);
+StageState blast_at(CartGame& game, int32_t damage, Synth& synth, Vec2 at, float radius);
 StageState kill_rewards(CartGame& game, const Kill& kill, Synth& synth);
 
 // --- Cards (cards.cpp) ---

@@ -47,8 +47,7 @@ void open_final_seal(CartGame& game, Synth& synth) {
     game.survivor_run.elites_left = 3;
     game.survivor_run.drop_timer = 9;
     heal(game, 2);
-    cart::push_popup(game, "3 FLAMES LIT! ECLIPSE HEART!", FLAME_COLOUR, game.player_x, game.player_z,
-                     game.player_y + 2.8F);
+    cart::push_popup(game, "3 FLAMES LIT! ECLIPSE HEART!", FLAME_COLOUR, game.player.at, game.player.height + 2.8F);
     game.message = "FINAL SEAL · THE ECLIPSE HEART!";
     synth.sfx_jingle(true);
 }

@@ -21,19 +21,16 @@ constexpr uint32_t RAGE = colour::pixel(255, 86, 86);
 constexpr uint32_t MUZZLE = colour::pixel(255, 108, 72);
 
 // Down to 0; a NaN becomes 0.
-void count_down(float& timer, float dt) { timer = std::fmax(timer - dt, 0.0F); }
 
-float distance_to_player(const CartGame& game, float x, float z) {
-    return length(roguelike::player_spot(game) - Vec2{x, z});
-}
+float distance_to_player(const CartGame& game, Vec2 at) { return length(game.player.at - at); }
 
 // --- Timers and effects ---
 
 void update_timers(CartGame& game, float dt) {
     RogueRun& run = game.survivor_run;
-    count_down(run.ability_time, dt);
-    count_down(run.swing_time, dt);
-    count_down(run.ability_cooldown_left, dt);
+    num::count_down(run.ability_time, dt);
+    num::count_down(run.swing_time, dt);
+    num::count_down(run.ability_cooldown_left, dt);
 }
 
 StageState update_kegs(CartGame& game, Synth& synth, float dt) {
@@ -47,7 +44,7 @@ StageState update_kegs(CartGame& game, Synth& synth, float dt) {
     const auto hero_damage = static_cast<int32_t>(hero_row(run.hero).damage);
     const int32_t damage = std::max(3 * hero_damage + 2 * run.card_stacks[EDGE], 5);
     for (const Keg& keg : exploding) {
-        const StageState state = roguelike::blast_at(game, damage, synth, keg.x, keg.z, 3.8F);
+        const StageState state = roguelike::blast_at(game, damage, synth, keg.at, 3.8F);
         if (state != StageState::GoesOn) return state;
         cart::shake_screen(game, 0.2F, 2);
     }
@@ -69,9 +66,9 @@ void update_effects(CartGame& game, float dt) {
 
 StageState shield_player(CartGame& game, Synth& synth) {
     constexpr float REACH = 1.8F;
-    return roguelike::strike_foes(game, roguelike::player_spot(game), REACH, [&](uint32_t index) {
+    return roguelike::strike_foes(game, game.player.at, REACH, [&](uint32_t index) {
         const Actor& foe = game.actors[index];
-        const bool spared = foe.telegraph_timer > 0 || !(distance_to_player(game, foe.x, foe.z) < REACH);
+        const bool spared = foe.telegraph_timer > 0 || !(distance_to_player(game, foe.at) < REACH);
         return spared ? StageState::GoesOn : roguelike::damage_actor(game, index, 2, synth);
     });
 }
@@ -82,7 +79,7 @@ StageState pulse(CartGame& game, Synth& synth, float dt) {
     timer -= dt;
     if (timer > 0) return StageState::GoesOn;
     timer = 1.4F;
-    const Vec2 centre = roguelike::player_spot(game);
+    const Vec2 centre = game.player.at;
     roguelike::add_ring(game, centre, REACH, 0.3F, BUFFS[static_cast<size_t>(Buff::Pulse)].colour);
     const StageState state = roguelike::strike_foes(
         game, centre, REACH, [&](uint32_t foe) { return roguelike::damage_actor(game, foe, 3, synth); });
@@ -112,17 +109,18 @@ StageState burn(CartGame& game, uint32_t index, Synth& synth) {
     const StageState state =
         roguelike::damage_actor(game, index, std::max(num::to_i32(std::ceil(heat)), 1), synth);
     if (state != StageState::GoesOn) return state;
-    cart::spawn_particles(game, FIRE, 5, foe.x, foe.z, foe.y + 0.9F);
+    cart::spawn_particles(game, FIRE, 5, foe.at, foe.height + 0.9F);
     if (game.actors[index].alive) return StageState::GoesOn;
-    return roguelike::kill_rewards(game, {foe.elite, foe.big, foe.slow_timer > 0, foe.x, foe.z, foe.y, false}, synth);
+    return roguelike::kill_rewards(
+        game, {foe.elite, foe.big, foe.slow_timer > 0, foe.at.x, foe.at.y, foe.height, false}, synth);
 }
 
 StageState update_ailments(CartGame& game, Synth& synth, float dt) {
     return roguelike::strike_foes(game, {}, ANYWHERE, [&](uint32_t index) {
         Actor& foe = game.actors[index];
-        count_down(foe.slow_timer, dt);
+        num::count_down(foe.slow_timer, dt);
         if (!(foe.burn_time > 0)) return StageState::GoesOn;
-        count_down(foe.burn_time, dt);
+        num::count_down(foe.burn_time, dt);
         foe.burn_tick -= dt;
         if (foe.burn_tick > 0) return StageState::GoesOn;
         foe.burn_tick = 0.5F;
@@ -134,25 +132,23 @@ StageState update_ailments(CartGame& game, Synth& synth, float dt) {
 
 void fly(CoinPickup& coin, float dt) {
     constexpr float GROUND = 0.15F;
-    if (!(coin.y > GROUND) && !(coin.vy > 0)) return;
-    coin.vy -= 14 * dt;
-    coin.x += coin.vx * dt;
-    coin.z += coin.vz * dt;
-    coin.y = std::fmax(coin.y + coin.vy * dt, GROUND);
-    if (coin.y > GROUND) return;
-    coin.vy = 0;
-    coin.vx *= 0.3F;
-    coin.vz *= 0.3F;
+    if (!(coin.height > GROUND) && !(coin.rise > 0)) return;
+    coin.rise -= 14 * dt;
+    coin.at = coin.at + coin.velocity * dt;
+    coin.height = std::fmax(coin.height + coin.rise * dt, GROUND);
+    if (coin.height > GROUND) return;
+    coin.rise = 0;
+    coin.velocity.x *= 0.3F;
+    coin.velocity.y *= 0.3F;
 }
 
 // Draws the coin to the player; true when he has it.
 bool attract(const CartGame& game, CoinPickup& coin, float reach, float dt) {
-    const Vec2 way = roguelike::player_spot(game) - Vec2{coin.x, coin.z};
+    const Vec2 way = game.player.at - coin.at;
     const float distance = length(way);
     if (distance < reach && distance > 0.01F) {
         const Vec2 step = way * (std::fmin(9.5F * dt, distance) / distance);
-        coin.x += step.x;
-        coin.z += step.y;
+        coin.at = coin.at + step;
     }
     return distance < 0.85F;
 }
@@ -162,8 +158,7 @@ void bank_coins(CartGame& game, uint32_t coins, Synth& synth) {
     run.meta.coins += std::min(coins, UINT32_MAX - run.meta.coins);
     run.run_coins += coins;
     roguelike::save_meta_progress(game);
-    cart::push_popup(game, text::format("+{}c", coins), COIN_COLOUR, game.player_x, game.player_z,
-                     game.player_y + 2);
+    cart::push_popup(game, text::format("+{}c", coins), COIN_COLOUR, game.player.at, game.player.height + 2);
     synth.sfx_coin();
 }
 
@@ -188,21 +183,20 @@ void update_coins(CartGame& game, Synth& synth, float dt) {
 void drop_crate(CartGame& game, Synth& synth) {
     RogueRun& run = game.survivor_run;
     const auto [x, z] = cart::random_free_spot(game, 4.5F);
-    run.crate_x = x;
-    run.crate_z = z;
+    run.crate = {x, z};
     run.crate_life = 24;
     run.crate_height = 6;
     run.crate_progress = 0;
     run.crate_kind = static_cast<Buff>(game.rng.below(BUFFS.size()));
-    cart::push_popup(game, "SUPPLY DROP!", DROP_COLOUR, x, z, cart::ground_height(game, x, z) + 2.2F);
+    cart::push_popup(game, "SUPPLY DROP!", DROP_COLOUR, {x, z}, cart::ground_height(game, {x, z}) + 2.2F);
     synth.sfx_ui_click(true);
 }
 
 void fall(CartGame& game, float ground, Synth& synth, float dt) {
     RogueRun& run = game.survivor_run;
-    count_down(run.crate_height, 9 * dt);
+    num::count_down(run.crate_height, 9 * dt);
     if (run.crate_height > 0) return;
-    cart::spawn_particles(game, DUST, 10, run.crate_x, run.crate_z, ground + 0.3F);
+    cart::spawn_particles(game, DUST, 10, run.crate, ground + 0.3F);
     synth.sfx_hit(true);
 }
 
@@ -215,8 +209,8 @@ void open_crate(CartGame& game, float ground, Synth& synth) {
     run.crate_kind = Buff::None;
     run.drop_timer = 15 + 5 * game.rng.unit();
     const uint32_t pixel = colour::pixel(look.colour);
-    cart::push_popup(game, text::format("{}!", look.name), pixel, run.crate_x, run.crate_z, ground + 2.4F);
-    cart::spawn_particles(game, pixel, 20, run.crate_x, run.crate_z, ground + 1);
+    cart::push_popup(game, text::format("{}!", look.name), pixel, run.crate, ground + 2.4F);
+    cart::spawn_particles(game, pixel, 20, run.crate, ground + 1);
     synth.sfx_jingle(true);
 }
 
@@ -227,12 +221,12 @@ void update_crate(CartGame& game, Synth& synth, float dt) {
         if (!(run.drop_timer > 0)) drop_crate(game, synth);
         return;
     }
-    const float ground = cart::ground_height(game, run.crate_x, run.crate_z);
+    const float ground = cart::ground_height(game, run.crate);
     if (run.crate_height > 0) {
         fall(game, ground, synth, dt);
         return;
     }
-    const bool near = distance_to_player(game, run.crate_x, run.crate_z) <= 2.45F;
+    const bool near = distance_to_player(game, run.crate) <= 2.45F;
     run.crate_progress = num::clamp(run.crate_progress + (near ? dt / 2.15F : -0.25F * dt), 0.0F, 1.0F);
     if (run.crate_progress >= 1) {
         open_crate(game, ground, synth);
@@ -271,25 +265,25 @@ bool is_enraged(const Actor& boss) { return std::max(boss.max_hp, 1) >= 2 * int6
 
 void announce_rage(CartGame& game, const Actor& boss, Synth& synth) {
     game.wave_state.boss_enraged = true;
-    cart::push_popup(game, "BOSS ENRAGED!", RAGE, boss.x, boss.z, boss.y + 2.8F);
-    roguelike::add_ring(game, {boss.x, boss.z}, 4.2F, 0.35F, {255, 76, 84});
+    cart::push_popup(game, "BOSS ENRAGED!", RAGE, boss.at, boss.height + 2.8F);
+    roguelike::add_ring(game, boss.at, 4.2F, 0.35F, {255, 76, 84});
     synth.sfx_boom();
 }
 
 void attack(CartGame& game, const Actor& boss, Synth& synth) {
     const BossAttack& attack = attack_of(game.wave);
     const uint32_t count = attack.bolts[is_enraged(boss)];
-    const float aim = std::atan2(game.player_z - boss.z, game.player_x - boss.x);
+    const float aim = std::atan2(game.player.at.y - boss.at.y, game.player.at.x - boss.at.x);
     for (uint32_t i = 0; i < count; ++i) {
         const auto k = static_cast<float>(i);
         const auto n = static_cast<float>(count);
         const float angle = attack.spread > 0 ? aim + attack.spread * (k - (n - 1) / 2)
                                               : attack.spin * game.clock + 2 * math::PI * k / n;
-        roguelike::launch(game, {boss.x, boss.z}, angle, 0.85F, attack.speed,
+        roguelike::launch(game, boss.at, angle, 0.85F, attack.speed,
                           {.life = attack.life, .damage = 1, .hostile = true});
     }
     game.wave_state.boss_timer = attack.pause[is_enraged(boss)];
-    cart::spawn_particles(game, MUZZLE, 10, boss.x, boss.z, boss.y + 1);
+    cart::spawn_particles(game, MUZZLE, 10, boss.at, boss.height + 1);
     synth.sfx_thump();
 }
 

@@ -94,12 +94,12 @@ std::optional<Arrival> over_wall(const CartProp& wall, Vec2 half) {
     const bool side = std::fabs(wall.x) > 0.65F * half.x;
     const bool end = std::fabs(wall.y) > 0.65F * half.y;
     if (wall.h > 1.8F || (!side && !end)) return std::nullopt;
-    const Vec2 place{wall.x, wall.y};
+    const Vec2 place = wall.at();
     return Arrival{farther_out(place, side, end, 1.3F), place * 0.72F, 0.85F, true};
 }
 
 Arrival through_gap(const CartProp& gap, Vec2 half) {
-    const Vec2 place{gap.x, gap.y};
+    const Vec2 place = gap.at();
     return {farther_out(place, std::fabs(gap.x) > 0.6F * half.x, std::fabs(gap.y) > 0.6F * half.y, 1.4F),
             place * 0.8F};
 }
@@ -115,7 +115,7 @@ std::optional<Arrival> out_of_building(const CartProp& house, Vec2 half) {
 // Out of the shaft: a foe that landed in it would never come out of the stones again.
 Arrival out_of_well(const CartProp& well, Random& rng) {
     const float angle = 2 * math::PI * rng.unit();
-    const Vec2 place{well.x, well.y};
+    const Vec2 place = well.at();
     return {place, place + Vec2{std::cos(angle), std::sin(angle)} * 1.5F, 0.85F, true};
 }
 
@@ -141,7 +141,7 @@ Arrival over_edge(Vec2 half, Random& rng) {
 // Something may stand where a foe lands, and it would be stuck there for good: the nearest free place then.
 Vec2 free_landing(const CartRecord& record, Vec2 wanted, float radius) {
     const auto is_free = [&](Vec2 place) {
-        return cart::in_arena(record, place.x, place.y, radius) && !cart::is_blocked(record, place.x, place.y, radius);
+        return cart::in_arena(record, place, radius) && !cart::is_blocked(record, place, radius);
     };
     if (is_free(wanted)) return wanted;
     for (int ring = 1; ring <= 12; ++ring) {
@@ -186,15 +186,11 @@ Actor make_foe(CartGame& game, const Newcomer& who, const Arrival& way) {
     const float kind = 1.6F * game.rng.unit() + 0.6F;
     return {
         .entity = who.entity,
-        .x = way.from.x,
-        .z = way.from.y,
-        .y = cart::ground_height(game, way.from.x, way.from.y),
-        .home_x = way.from.x,
-        .home_z = way.from.y,
-        .target_x = way.to.x,
-        .target_z = way.to.y,
-        .dir_x = std::cos(heading),
-        .dir_z = std::sin(heading),
+        .at = way.from,
+        .height = cart::ground_height(game, way.from),
+        .home = way.from,
+        .target = way.to,
+        .dir = {std::cos(heading), std::sin(heading)},
         .phase_angle = phase,
         .facing = heading,
         .look_angle = heading,
@@ -211,7 +207,7 @@ Actor make_foe(CartGame& game, const Newcomer& who, const Arrival& way) {
 
 void announce_boss(CartGame& game, const RogueBoss& boss, const Actor& actor, Synth& synth) {
     game.wave_state.boss_spawned = true;
-    cart::push_popup(game, text::format("BOSS: {}!", boss.name), BOSS_COLOUR, actor.x, actor.z, actor.y + 2.6F);
+    cart::push_popup(game, text::format("BOSS: {}!", boss.name), BOSS_COLOUR, actor.at, actor.height + 2.6F);
     game.message = text::format("BOSS FIGHT · {}", boss.name);
     synth.sfx_boom();
 }
@@ -223,7 +219,7 @@ void bring_in(CartGame& game, const std::vector<uint32_t>& kinds, Synth& synth) 
     const Arrival way = choose_arrival(game, 0.6F * game.record.entities[who.entity].size);
     *slot = make_foe(game, who, way);
     if (who.boss != nullptr) announce_boss(game, *who.boss, *slot, synth);
-    cart::spawn_particles(game, DUST, 6, slot->x, slot->z, slot->y + 0.3F);
+    cart::spawn_particles(game, DUST, 6, slot->at, slot->height + 0.3F);
     synth.sfx_hit(false);
 }
 

@@ -40,15 +40,14 @@ StageState update_blades(CartGame& game, Synth& synth, float dt) {
     std::array<Vec2, BLADE_LIMIT> blades;
     for (size_t i = 0; i < count; ++i) {
         const float at = angle + static_cast<float>(i) * TURN / static_cast<float>(count);
-        blades[i] = roguelike::player_spot(game) + Vec2{std::cos(at), std::sin(at)} * radius;
+        blades[i] = game.player.at + Vec2{std::cos(at), std::sin(at)} * radius;
     }
     return roguelike::strike_foes(game, {}, ANYWHERE, [&](uint32_t index) {
         const Actor& foe = game.actors[index];
         if (foe.telegraph_timer > 0) return StageState::GoesOn; // struck a moment ago
         const float reach = 0.68F + (foe.big ? 1.95F : 1.0F) * game.record.entities[foe.entity].size;
-        const bool struck = std::any_of(blades.begin(), blades.begin() + count, [&](Vec2 blade) {
-            return length(blade - Vec2{foe.x, foe.z}) < reach;
-        });
+        const bool struck = std::any_of(blades.begin(), blades.begin() + count,
+                                        [&](Vec2 blade) { return length(blade - foe.at) < reach; });
         return struck ? strike_with_blade(game, index, storm, synth) : StageState::GoesOn;
     });
 }
@@ -65,7 +64,7 @@ std::optional<Vec2> way_to_nearest_foe(const CartGame& game, float range) {
     std::optional<Vec2> nearest;
     for (const Actor& actor : game.actors) {
         if (!roguelike::is_live_foe(game, actor)) continue;
-        const Vec2 way = Vec2{actor.x, actor.z} - roguelike::player_spot(game);
+        const Vec2 way = actor.at - game.player.at;
         if (!(length(way) < range)) continue;
         range = length(way);
         nearest = way;
@@ -74,7 +73,7 @@ std::optional<Vec2> way_to_nearest_foe(const CartGame& game, float range) {
 }
 
 StageState attack_nearest(CartGame& game, Synth& synth, float) {
-    if (!game.record.auto_fire || game.attack_cooldown > 0) return StageState::GoesOn;
+    if (!game.record.auto_fire || game.player.attack_cooldown > 0) return StageState::GoesOn;
     const std::optional<Vec2> way = way_to_nearest_foe(game, attack_range(game));
     if (!way) return StageState::GoesOn;
     const float angle = std::atan2(way->y, way->x);
@@ -91,8 +90,8 @@ void reward_wave(CartGame& game, Synth& synth) {
     cart::record_high_score(game);
     game.write_records();
     game.wave_state.banner_time = 1.2F;
-    cart::push_popup(game, text::format("WAVE {} CLEAR! +{}", game.wave, bonus), CLEAR_COLOUR, game.player_x,
-                     game.player_z, game.player_y + 2.4F);
+    cart::push_popup(game, text::format("WAVE {} CLEAR! +{}", game.wave, bonus), CLEAR_COLOUR, game.player.at,
+                     game.player.height + 2.4F);
     const std::string act = in_run(game) ? roguelike::act_title(game) + " · " : ""; // only a run has acts
     game.message = text::format("{}Wave {} Cleared", act, game.wave);
     synth.sfx_jingle(true);
@@ -138,7 +137,7 @@ StageState update_progress(CartGame& game, Synth& synth, float dt) {
 StageState update_wave_mode(CartGame& game, Synth& synth, float dt) {
     StageState state = cart::StageWatch{game}.state();
     if (game.record.wave_mode == WaveMode::none || state != StageState::GoesOn) return state;
-    game.wave_state.banner_time = std::fmax(game.wave_state.banner_time - dt, 0.0F);
+    num::count_down(game.wave_state.banner_time, dt);
 
     if (in_run(game)) state = update_run_field(game, synth, dt);
     for (const auto step : {update_blades, attack_nearest, update_progress}) {

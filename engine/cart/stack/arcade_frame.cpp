@@ -137,9 +137,14 @@ void add_actors(const Scene& scene, std::vector<DrawItem>& items) {
         const float turned = pickup ? actor.phase_angle + 2.4F * time
                                     : actor.look_angle + turn_of_model(scene, actor.entity);
         const bool striding = std::sin(5.2F * time + actor.phase_angle) > 0 && actor.walk_blend > 0.12F;
-        const Vec2 at = scene.project(actor.x, actor.z);
-        const DrawItem item = {at.y, at.x, at.y - (lift + 8 * actor.y), turned + scene.cart.camera.yaw,
-                               item_kind(scene, actor.entity), striding, i};
+        const Vec2 at = scene.project(actor.at.x, actor.at.y);
+        const DrawItem item = {at.y,
+                               at.x,
+                               at.y - (lift + 8 * actor.height),
+                               turned + scene.cart.camera.yaw,
+                               item_kind(scene, actor.entity),
+                               striding,
+                               i};
         if (is_near_view(item, 36, 48)) items.push_back(item);
     }
 }
@@ -152,14 +157,15 @@ bool shows_player(const CartGame& game) {
 DrawItem player_part(const Scene& scene, Vec2 offset) {
     const CartGame& game = scene.game;
     const StackCamera& camera = scene.cart.camera;
-    const Vec2 at = camera.project(UNIT * game.player_x + offset.x, UNIT * game.player_z + offset.y);
-    return {at.y, at.x, at.y - 10 * game.jump_height, game.player_walk.heading + QUARTER_TURN + camera.yaw, Player};
+    const Vec2 at = camera.project(UNIT * game.player.at.x + offset.x, UNIT * game.player.at.y + offset.y);
+    return {at.y, at.x, at.y - 10 * game.player.jump_height, game.player.walk.heading + QUARTER_TURN + camera.yaw,
+            Player};
 }
 
 // --- Sprites ---
 
 void draw_wheeled_player(const Scene& scene) {
-    const float heading = scene.game.player_walk.heading;
+    const float heading = scene.game.player.walk.heading;
     const Vec2 ahead = Vec2{std::cos(heading), std::sin(heading)} * 8.5F;
     const Vec2 aside = Vec2{-std::sin(heading), std::cos(heading)} * 7.5F;
     std::array<DrawItem, 5> parts = {
@@ -177,7 +183,7 @@ void draw_wheeled_player(const Scene& scene) {
 
 void draw_player(const Scene& scene, const DrawItem& item) {
     if (scene.cart.wheel_sprites) return draw_wheeled_player(scene);
-    const WalkAnim& walk = scene.game.player_walk;
+    const WalkAnim& walk = scene.game.player.walk;
     const RotationSet& stride = scene.cart.player_stride_sprites;
     const bool striding =
         !scene.cart.vehicle && !stride.frames.empty() && walk.blend > 0.15F && std::sin(2 * walk.phase) > 0;
@@ -241,7 +247,7 @@ void draw_things(const Scene& scene) {
 
 void draw_projectiles(const Scene& scene) {
     for (const Bolt& bolt : scene.game.projectiles) {
-        const auto [x, y] = stack_engine::truncated(scene.cart.camera.project(UNIT * bolt.x, UNIT * bolt.z, 6));
+        const auto [x, y] = stack_engine::truncated(scene.cart.camera.project(UNIT * bolt.at.x, UNIT * bolt.at.y, 6));
         ui::fill_rect(scene.canvas, x - 2, y - 2, 5, 5, colour::pixel(255, 242, 112));
     }
 }

@@ -130,8 +130,6 @@ struct Battle {
     Vec2 project(float x, float z, float lift = 0) const { return cart.camera.project(UNIT * x, UNIT * z, lift); }
 };
 
-float fraction(float value) { return value - std::trunc(value); }
-
 // --- Light and water on the ground ---
 
 struct Glow {
@@ -181,7 +179,7 @@ void draw_ripples(const Battle& battle) {
     for (size_t i = 0; i < battle.props.size(); ++i) {
         const CartProp& prop = battle.props[i];
         if (prop.kind != PropKind::boat) continue;
-        const float age = fraction(0.85F * battle.time + 0.43F * static_cast<float>(i));
+        const float age = num::after_point(0.85F * battle.time + 0.43F * static_cast<float>(i));
         const float radius = 10 * age + 12;
         const uint32_t weight = num::to_u32(145 * (1 - age));
         const Vec2 centre = battle.project(prop.x, prop.y);
@@ -414,7 +412,7 @@ void add_unit(const Battle& battle, ItemList& list, uint32_t index) {
     const Actor& unit = battle.game.actors[index];
     const GridCell cell = tactics::cell_of(unit);
     const auto [x, z] = tactics::cell_centre(battle.board, cell.x, cell.y);
-    const bool moving = length(Vec2{unit.x - x, unit.z - z}) > 0.08F;
+    const bool moving = length(Vec2{unit.at.x - x, unit.at.y - z}) > 0.08F;
     const float lunge = unit.countdown; // seconds left of a strike
     const auto i = static_cast<float>(index);
 
@@ -429,7 +427,7 @@ void add_unit(const Battle& battle, ItemList& list, uint32_t index) {
     }
     const bool striding = lunge > 0.12F || std::sin(0.73F * i + (moving ? 9.5F : 2.4F) * battle.time) > 0.25F;
     const float lift = cell_lift(battle.board, cell);
-    list.add(Unit, unit.x + ahead * std::cos(unit.look_angle), unit.z + ahead * std::sin(unit.look_angle),
+    list.add(Unit, unit.at.x + ahead * std::cos(unit.look_angle), unit.at.y + ahead * std::sin(unit.look_angle),
              unit.look_angle + math::PI / 2, lift + hop, lift > 0 ? 4.5F : 2, index, striding);
 }
 
@@ -491,7 +489,7 @@ void draw_smoke(const Battle& battle) {
         const CartProp& prop = battle.props[i];
         if (prop.kind != PropKind::house && prop.kind != PropKind::smoke) continue;
         for (float k = 0; k < 3; ++k) {
-            const float age = fraction(0.33F * k + 0.37F * static_cast<float>(i) + 0.48F * battle.time);
+            const float age = num::after_point(0.33F * k + 0.37F * static_cast<float>(i) + 0.48F * battle.time);
             const float x = UNIT * prop.x - 6 + 14 * age + 2.5F * std::sin(1.8F * battle.time + k);
             const float z = UNIT * prop.y - 3 + 5 * age;
             blend_disc(battle.canvas, rounded(battle.cart.camera.project(x, z, 54 + 22 * age)), age < 0.5F ? 2 : 3,

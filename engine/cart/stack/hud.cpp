@@ -67,7 +67,7 @@ void draw_unit_bars(const CartGame& game, const StackCart& cart, Canvas& canvas)
         const Actor& actor = game.actors[unit];
         if (!actor.alive) continue;
         const GridCell cell = tactics::cell_of(actor);
-        const auto [x, y] = pixel_over(cart, actor.x, actor.z, 22 + cell_lift(*game.record.tactics, cell));
+        const auto [x, y] = pixel_over(cart, actor.at.x, actor.at.y, 22 + cell_lift(*game.record.tactics, cell));
         draw_bar(game, canvas, unit, x, y);
         if (tactics::on_overwatch(game, unit)) {
             ui::draw_bold_text(canvas, x - 6, y - 10, "OW", colour::pixel(255, 226, 86));
@@ -80,7 +80,7 @@ void draw_unit_bars(const CartGame& game, const StackCart& cart, Canvas& canvas)
 void draw_popups(std::span<const Popup> popups, const StackCart& cart, Canvas& canvas) {
     for (const Popup& popup : popups) {
         const int width = font::text_width(popup.text);
-        const auto [px, py] = pixel_over(cart, popup.x, popup.z, 18 + 8 * popup.height);
+        const auto [px, py] = pixel_over(cart, popup.at.x, popup.at.y, 18 + 8 * popup.height);
         // The start of a text wider than the screen stays in view.
         const int x = num::clamp(px - width / 2, 4, 356 - width);
         const int y = num::clamp(py, 18, 256);

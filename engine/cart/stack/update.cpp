@@ -11,14 +11,12 @@
 namespace {
 
 constexpr float SCALE = 16; // world units to one of the arena's
-constexpr float FULL_TURN = 2 * math::PI;
 constexpr float DIAGONAL = math::PI / 4;
 constexpr uint32_t BUILD_BUDGET = 24; // of a frame, in small sprites
 
 // --- View ---
 
 // The part of the way that is gone in this frame.
-float eased(float rate, float dt) { return std::fmin(rate * dt, 1.0F); }
 
 // One button goes back through the styles, the other forward; true when either was pressed.
 bool choose_palette_style(StackCart& cart, const CartRecord& record, const Buttons& buttons, Button back,
@@ -59,7 +57,7 @@ constexpr Burst FOLLOW_BURST = {
 void add_burst(StackCart& cart, const Burst& burst, Vec2 at, uint32_t score, uint32_t colour) {
     for (uint32_t i = 0; i < burst.count; ++i) {
         const float angle = burst.turn * static_cast<float>(score) +
-                            FULL_TURN * static_cast<float>(i) / static_cast<float>(burst.count);
+                            math::TURN * static_cast<float>(i) / static_cast<float>(burst.count);
         StackParticle particle = burst.particle;
         particle.x = at.x;
         particle.z = at.y;
@@ -122,7 +120,7 @@ void StackCart::update_orbit(const CartRecord& record, uint32_t score, uint32_t 
     continue_build(*this, record);
     if (buttons.pressed(&HeldButtons::l1) || buttons.pressed(&HeldButtons::r1)) {
         const float turn = buttons.pressed(&HeldButtons::l1) ? -DIAGONAL : DIAGONAL;
-        target_yaw = stack_engine::positive_angle(target_yaw + turn);
+        target_yaw = positive_angle(target_yaw + turn);
         synth.sfx_ui_click(false);
     }
     if (choose_palette_style(*this, record, buttons, &HeldButtons::l2, &HeldButtons::r2)) synth.sfx_ui_click(true);

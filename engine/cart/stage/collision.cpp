@@ -26,10 +26,10 @@ struct OnBridge {
     bool on_deck() const { return std::fabs(along) <= half_length && std::fabs(across) <= half_width; }
 };
 
-OnBridge on_bridge(const CartProp& bridge, float x, float z) {
+OnBridge on_bridge(const CartProp& bridge, Vec2 at) {
     const bool runs_along_x = bridge.w >= bridge.d;
-    const float dx = x - bridge.x;
-    const float dz = z - bridge.y;
+    const float dx = at.x - bridge.x;
+    const float dz = at.y - bridge.y;
     return {
         .along = runs_along_x ? dx : dz,
         .across = runs_along_x ? dz : dx,
@@ -38,20 +38,11 @@ OnBridge on_bridge(const CartProp& bridge, float x, float z) {
     };
 }
 
-float distance_to_segment(Vec2 point, Vec2 from, Vec2 to) {
-    const Vec2 way = to - from;
-    const Vec2 offset = point - from;
-    const float squared = way.x * way.x + way.y * way.y;
-    if (squared < 1e-8F) return length(offset);
-    const float t = num::clamp((offset.x * way.x + offset.y * way.y) / squared, 0.0F, 1.0F);
-    return length(point - (from + way * t));
-}
-
 float distance_to_line(Vec2 point, const std::vector<Vec2>& line) {
     if (line.size() == 1) return length(point - line[0]);
     float nearest = std::numeric_limits<float>::infinity();
     for (size_t i = 1; i < line.size(); ++i) {
-        nearest = std::fmin(nearest, distance_to_segment(point, line[i - 1], line[i]));
+        nearest = std::fmin(nearest, length(point - nearest_on_segment(point, line[i - 1], line[i])));
     }
     return nearest;
 }
@@ -71,22 +62,22 @@ bool hangs_overhead(const CartProp& prop) {
     }
 }
 
-bool hits_rail(const CartProp& bridge, float x, float z, float radius) {
-    const OnBridge point = on_bridge(bridge, x, z);
+bool hits_rail(const CartProp& bridge, Vec2 at, float radius) {
+    const OnBridge point = on_bridge(bridge, at);
     const float across = std::fabs(point.across);
     return std::fabs(point.along) <= point.half_length && across > point.half_width - radius &&
            across < point.half_width + radius;
 }
 
-bool hits_prop(const CartProp& prop, float x, float z, float radius) {
+bool hits_prop(const CartProp& prop, Vec2 at, float radius) {
     if (!prop.solid || hangs_overhead(prop)) return false;
     const auto [half_x, half_z] = object_half_extents(prop);
-    return std::fabs(x - prop.x) < half_x + radius && std::fabs(z - prop.y) < half_z + radius;
+    return std::fabs(at.x - prop.x) < half_x + radius && std::fabs(at.y - prop.y) < half_z + radius;
 }
 
 bool may_step(const CartRecord& record, Vec2 from, Vec2 to, float radius) {
     if (record.is_sky_orchard()) return nav_step_ok(from, to, radius);
-    return in_arena(record, to.x, to.y, radius) && !is_blocked(record, to.x, to.y, radius);
+    return in_arena(record, to, radius) && !is_blocked(record, to, radius);
 }
 
 } // namespace
@@ -98,78 +89,77 @@ float deck_height(const CartProp& bridge, float along) {
     return (1 - t * t) * rise + 0.06F;
 }
 
-float ground_height(const CartRecord& record, float x, float z) {
-    if (record.is_sky_orchard()) return sky_orchard::ground_height(x, z);
-    float height = terrain_height(record.terrain, x, z);
+float ground_height(const CartRecord& record, Vec2 at) {
+    if (record.is_sky_orchard()) return sky_orchard::ground_height(at.x, at.y);
+    float height = terrain_height(record.terrain, at.x, at.y);
     for (const CartProp& prop : record.props) {
         if (prop.kind != PropKind::bridge) continue;
-        const OnBridge point = on_bridge(prop, x, z);
+        const OnBridge point = on_bridge(prop, at);
         if (point.on_deck()) height = std::fmax(height, deck_height(prop, point.along));
     }
     return height;
 }
 
-float ground_height(const CartGame& game, float x, float z) { return ground_height(game.record, x, z); }
+float ground_height(const CartGame& game, Vec2 at) { return ground_height(game.record, at); }
 
-bool in_arena(const CartRecord& record, float x, float z, float margin) {
-    if (record.is_sky_orchard()) return sky_orchard::on_island(x, z, margin);
+bool in_arena(const CartRecord& record, Vec2 at, float margin) {
+    if (record.is_sky_orchard()) return sky_orchard::on_island(at.x, at.y, margin);
     const float half_w = record.arena.half_w - margin;
     const float half_h = record.arena.half_h - margin;
-    if (record.arena.round) return (x / half_w) * (x / half_w) + (z / half_h) * (z / half_h) <= 1;
-    return std::fabs(x) <= half_w && std::fabs(z) <= half_h;
+    if (record.arena.round) return (at.x / half_w) * (at.x / half_w) + (at.y / half_h) * (at.y / half_h) <= 1;
+    return std::fabs(at.x) <= half_w && std::fabs(at.y) <= half_h;
 }
 
-bool is_on_bridge(const CartRecord& record, float x, float z) {
+bool is_on_bridge(const CartRecord& record, Vec2 at) {
     return std::ranges::any_of(record.props, [&](const CartProp& prop) {
-        return prop.kind == PropKind::bridge && on_bridge(prop, x, z).on_deck();
+        return prop.kind == PropKind::bridge && on_bridge(prop, at).on_deck();
     });
 }
 
-bool is_blocked(const CartRecord& record, float x, float z, float radius) {
-    if (record.is_sky_orchard()) return sky_orchard::is_blocked(x, z, radius);
+bool is_blocked(const CartRecord& record, Vec2 at, float radius) {
+    if (record.is_sky_orchard()) return sky_orchard::is_blocked(at.x, at.y, radius);
     if (is_side_view(record)) return false;
-    if (terrain_is_steep(record.terrain, x, z, radius)) return true;
+    if (terrain_is_steep(record.terrain, at.x, at.y, radius)) return true;
 
     const bool on_deck = std::ranges::any_of(record.props, [&](const CartProp& prop) {
-        return prop.kind == PropKind::bridge && on_bridge(prop, x, z).on_deck();
+        return prop.kind == PropKind::bridge && on_bridge(prop, at).on_deck();
     });
     if (!on_deck) {
         for (const WaterRibbon& water : record.waters) {
-            if (distance_to_line({x, z}, water.points) < radius / 2 + water.half_width - 0.15F) return true;
+            if (distance_to_line(at, water.points) < radius / 2 + water.half_width - 0.15F) return true;
         }
     }
 
     const float rail_radius = std::fmin(radius, 0.3F);
     return std::ranges::any_of(record.props, [&](const CartProp& prop) {
-        if (prop.kind == PropKind::bridge) return hits_rail(prop, x, z, rail_radius);
+        if (prop.kind == PropKind::bridge) return hits_rail(prop, at, rail_radius);
         if (prop.kind == PropKind::pond && on_deck) return false;
-        return hits_prop(prop, x, z, radius);
+        return hits_prop(prop, at, radius);
     });
 }
 
-Moved move_with_collision(const CartGame& game, float x, float z, float dx, float dz, float radius) {
-    if (is_side_view(game.record)) dz = 0;
-    const float wanted = std::ceil(std::fmax(std::fabs(dx), std::fabs(dz)) / BODY_STEP);
+Moved move_with_collision(const CartGame& game, Vec2 at, Vec2 way, float radius) {
+    if (is_side_view(game.record)) way.y = 0;
+    const float wanted = std::ceil(std::fmax(std::fabs(way.x), std::fabs(way.y)) / BODY_STEP);
     const int steps = num::to_i32(std::fmin(std::fmax(wanted, 1.0F), 6.0F));
-    const Vec2 step{dx / static_cast<float>(steps), dz / static_cast<float>(steps)};
+    const Vec2 step{way.x / static_cast<float>(steps), way.y / static_cast<float>(steps)};
 
-    Moved moved{x, z, false};
+    Moved moved{at.x, at.y, false};
     const auto try_step = [&](float to_x, float to_z) {
-        if (may_step(game.record, {moved.x, moved.z}, {to_x, to_z}, radius)) {
-            moved.x = to_x;
-            moved.z = to_z;
+        if (may_step(game.record, moved.at, {to_x, to_z}, radius)) {
+            moved.at = {to_x, to_z};
         } else {
             moved.blocked = true;
         }
     };
     for (int i = 0; i < steps; ++i) {
-        try_step(moved.x + step.x, moved.z);
-        try_step(moved.x, moved.z + step.y);
+        try_step(moved.at.x + step.x, moved.at.y);
+        try_step(moved.at.x, moved.at.y + step.y);
     }
     return moved;
 }
 
-std::array<float, 2> object_half_extents(const CartProp& prop) {
+Vec2 object_half_extents(const CartProp& prop) {
     if (is_kit_kind(prop.kind)) return {0.45F * std::fmin(prop.w, 1.0F), 0.45F * std::fmin(prop.d, 1.0F)};
     switch (prop.kind) {
     case PropKind::tree:

@@ -36,13 +36,11 @@ void rest_ball(CartGame& game, Actor& ball, float pause) {
 
 // In flight `wander_timer` holds the seconds from the release to the batter.
 void release_ball(CartGame& game, Actor& ball, const CartEntity& entity, Synth& synth) {
-    ball.dir_x = game.player_x;
-    ball.dir_z = game.player_z;
-    const float distance = length(Vec2{ball.dir_x - ball.home_x, ball.dir_z - ball.home_z});
+    ball.dir = game.player.at;
+    const float distance = length(ball.dir - ball.home);
     ball.wander_timer = std::fmax(distance, 2.0F) / (1.2F * entity.speed);
-    ball.x = ball.home_x;
-    ball.z = ball.home_z;
-    ball.y = 1.5F;
+    ball.at = ball.home;
+    ball.height = 1.5F;
     ball.ball_progress = 0;
     ball.alive = true;
     synth.push_tone(ToneWave::Triangle, 300, 500, 0.05F, 0.05F);
@@ -64,32 +62,31 @@ StageState fly_ball(CartGame& game, uint32_t index, const CartEntity& entity, Sy
     const float flight = ball.wander_timer;
     const float before = ball.ball_progress;
     ball.ball_progress = before + dt / flight;
-    ball.y = flight_height(flight, ball.ball_progress);
-    ball.x = mix(ball.home_x, ball.dir_x, ball.ball_progress);
-    ball.z = mix(ball.home_z, ball.dir_z, ball.ball_progress);
+    ball.height = flight_height(flight, ball.ball_progress);
+    ball.at.x = mix(ball.home.x, ball.dir.x, ball.ball_progress);
+    ball.at.y = mix(ball.home.y, ball.dir.y, ball.ball_progress);
 
-    const float off = length(Vec2{game.player_x - ball.dir_x, game.player_z - ball.dir_z});
+    const float off = length(game.player.at - ball.dir);
     const bool arrives = before < 1 && ball.ball_progress >= 1;
     if (ball.ball_progress > 1.3F) rest_ball(game, ball, 0.7F);
     if (!arrives || !(off < 0.9F)) return StageState::GoesOn;
-    std::ignore = hurt_player(game, entity.damage, synth, ball.x, ball.z); // the miss counts in any case
+    std::ignore = hurt_player(game, entity.damage, synth, ball.at); // the miss counts in any case
     game.message = text::format("Missed the {}!", entity.name);
     return fire_event(game, "miss", entity.name, synth);
 }
 
 void roll_ball(CartGame& game, Actor& ball, float dt) {
     ball.fall_speed -= 18 * dt;
-    ball.x += ball.dir_x * dt;
-    ball.z += ball.dir_z * dt;
-    ball.y += ball.fall_speed * dt;
-    if (ball.y < 0.12F) {
-        ball.y = 0.12F;
-        ball.dir_x *= 0.78F;
-        ball.dir_z *= 0.78F;
+    ball.at = ball.at + ball.dir * dt;
+    ball.height += ball.fall_speed * dt;
+    if (ball.height < 0.12F) {
+        ball.height = 0.12F;
+        ball.dir.x *= 0.78F;
+        ball.dir.y *= 0.78F;
         ball.fall_speed *= -0.55F;
     }
     ball.wander_timer += dt;
-    if (ball.wander_timer > 1.1F || !in_arena(game.record, ball.x, ball.z, -2)) rest_ball(game, ball, 0.8F);
+    if (ball.wander_timer > 1.1F || !in_arena(game.record, ball.at, -2)) rest_ball(game, ball, 0.8F);
 }
 
 // 3 perfect to 1 edged; 0 is no stroke.
@@ -101,13 +98,13 @@ uint32_t grade_of(float error) {
 void send_ball(const CartGame& game, Actor& ball, const HeldButtons& held, float error, uint32_t grade) {
     const float steer_x = held.right ? 0.7F : held.left ? -0.7F : 0;
     const float steer_z = held.down ? 0.7F : held.up ? -0.7F : 0;
-    const float angle = std::atan2(ball.home_z - ball.z, ball.home_x - ball.x) + 3 * error;
-    const float facing = game.player_walk.heading;
+    const float angle = std::atan2(ball.home.y - ball.at.y, ball.home.x - ball.at.x) + 3 * error;
+    const float facing = game.player.walk.heading;
     const Vec2 aim{std::cos(angle) + steer_x * std::fmax(std::fabs(std::sin(facing)), 0.4F),
                    std::sin(angle) + steer_z * std::fmax(std::fabs(std::cos(facing)), 0.4F)};
     const float speed = (8 + 3 * static_cast<float>(grade)) / std::fmax(length(aim), 0.01F);
-    ball.dir_x = aim.x * speed;
-    ball.dir_z = aim.y * speed;
+    ball.dir.x = aim.x * speed;
+    ball.dir.y = aim.y * speed;
     ball.fall_speed = 2.5F + 2.2F * static_cast<float>(grade);
     ball.wander_timer = 0;
     ball.struck = true;
@@ -126,8 +123,8 @@ StageState strike_ball(CartGame& game, uint32_t index, const CartEntity& entity,
     game.collected += 1;
     game.flash = 1;
     game.message = text::format("{}! +{}", GRADES[grade], points);
-    spawn_particles(game, GOLD, 6 + 3 * grade, ball.x, ball.z, ball.y + 0.3F);
-    push_popup(game, game.message, grade == 3 ? PERFECT_COLOUR : GRADE_COLOUR, ball.x, ball.z, ball.y + 1.2F);
+    spawn_particles(game, GOLD, 6 + 3 * grade, ball.at, ball.height + 0.3F);
+    push_popup(game, game.message, grade == 3 ? PERFECT_COLOUR : GRADE_COLOUR, ball.at, ball.height + 1.2F);
     if (grade == 3) hit_stop(game);
     synth.push_tone(ToneWave::Square, 520 + 180 * static_cast<float>(grade), 900, 0.08F, 0.13F);
     return fire_event(game, "hit", entity.name, synth);
@@ -167,9 +164,9 @@ void bring_reinforcements(CartGame& game) {
         }
         if (entity.role == EntityRole::foe && game.actors.size() <= 43) {
             const auto [x, z] = random_free_spot(game, 4.5F);
-            game.actors.push_back(make_actor(game, i, x, z, ground_height(game, x, z)));
+            game.actors.push_back(make_actor(game, i, {x, z}, ground_height(game, {x, z})));
             game.actors.back().appear_timer = 0.75F;
-            spawn_particles(game, DUST, 8, x, z, 0.25F);
+            spawn_particles(game, DUST, 8, {x, z}, 0.25F);
         }
         if (entity.role != EntityRole::pickup) continue;
         for (Actor& actor : game.actors) {
@@ -188,7 +185,7 @@ StageState swing_hits(CartGame& game, const Buttons& buttons, Synth& synth) {
     for (uint32_t i = 0; i < count; ++i) {
         const Actor& actor = game.actors[i];
         if (!actor.alive) continue;
-        const float distance = length(Vec2{actor.x - game.player_x, actor.z - game.player_z});
+        const float distance = length(actor.at - game.player.at);
         const CartEntity entity = game.record.entities[actor.entity];
         StageState state = StageState::GoesOn;
         if (entity.role == EntityRole::foe && distance < 2.1F) {
@@ -236,8 +233,8 @@ StageState defeat_actor(CartGame& game, uint32_t index, Synth& synth) {
     ++game.defeated;
     hit_stop(game);
     push_popup(game, multiplier > 1 ? text::format("+{} x{}!", points, multiplier) : text::format("+{}", points),
-               DEFEAT_COLOUR, actor.x, actor.z, actor.y + 1.4F);
-    spawn_particles(game, entity_shades(entity.color)[4], 12, actor.x, actor.z, 0.6F);
+               DEFEAT_COLOUR, actor.at, actor.height + 1.4F);
+    spawn_particles(game, entity_shades(entity.color)[4], 12, actor.at, 0.6F);
     synth.push_noise_burst(NoiseFilter::BandPass, 900, 0.8F, 0.18F, 0.2F);
     synth.push_tone(ToneWave::Square, 520 + static_cast<float>(std::min(45 * game.combo, 360U)), 1040, 0.12F, 0.1F);
     return state;
@@ -279,8 +276,8 @@ void endless_next_wave(CartGame& game, Synth& synth) {
     shake_screen(game, 0.12F, 1.4F);
     raise_goal(game.record, wave);
     bring_reinforcements(game);
-    push_popup(game, text::format("WAVE {}! +{}", game.wave, bonus), WAVE_COLOUR, game.player_x, game.player_z,
-               game.player_y + 2.5F);
+    push_popup(game, text::format("WAVE {}! +{}", game.wave, bonus), WAVE_COLOUR, game.player.at,
+               game.player.height + 2.5F);
     game.message = text::format("WAVE {}! +{} bonus · Speed rising!", game.wave, bonus);
     synth.push_tone(ToneWave::Square, 523, 523 * 1.05F, 0.12F, 0.1F);
     synth.push_tone_at(ToneWave::Square, 659, 659 * 1.05F, 0.12F, 0.1F, 0.08F);

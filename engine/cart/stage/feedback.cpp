@@ -14,12 +14,11 @@ constexpr uint32_t HURT_COLOUR = colour::pixel(244, 86, 76);
 constexpr uint32_t STAGE_COLOUR = colour::pixel(136, 238, 164);
 constexpr uint32_t GOLD = colour::pixel(255, 214, 10);
 
-void knock_back(CartGame& game, float source_x, float source_z) {
-    const Vec2 away{game.player_x - source_x, game.player_z - source_z};
+void knock_back(CartGame& game, Vec2 source) {
+    const Vec2 away = game.player.at - source;
     const Vec2 push = away * (1 / std::fmax(length(away), 0.01F)) * 1.2F;
-    const Moved moved = move_with_collision(game, game.player_x, game.player_z, push.x, push.y, 0.5F);
-    game.player_x = moved.x;
-    game.player_z = moved.z;
+    const Moved moved = move_with_collision(game, game.player.at, push, 0.5F);
+    game.player.at = moved.at;
 }
 
 void lose_game(CartGame& game, Synth& synth) {
@@ -36,8 +35,8 @@ void enter_next_stage(CartGame& game, Synth& synth) {
     synth.push_tone(ToneWave::Square, 523, 523, 0.14F, 0.1F);
     synth.push_tone_at(ToneWave::Square, 659, 659, 0.14F, 0.1F, 0.09F);
     synth.push_tone_at(ToneWave::Square, 784, 784, 0.14F, 0.1F, 0.18F);
-    push_popup(game, text::format("STAGE {}!", game.stage + 1), STAGE_COLOUR, game.player_x, game.player_z,
-               game.player_y + 2.4F);
+    push_popup(game, text::format("STAGE {}!", game.stage + 1), STAGE_COLOUR, game.player.at,
+               game.player.height + 2.4F);
 }
 
 void win_game(CartGame& game, Synth& synth) {
@@ -46,7 +45,7 @@ void win_game(CartGame& game, Synth& synth) {
     synth.push_tone_at(ToneWave::Square, 659, 659, 0.18F, 0.11F, 0.11F);
     synth.push_tone_at(ToneWave::Square, 784, 784, 0.18F, 0.11F, 0.22F);
     synth.push_tone_at(ToneWave::Square, 1047, 1047, 0.18F, 0.11F, 0.33F);
-    spawn_particles(game, GOLD, 24, game.player_x, game.player_z, 2);
+    spawn_particles(game, GOLD, 24, game.player.at, 2);
 }
 
 // Where a new text covers none that can still be read, at most two lines higher. All of them rise alike.
@@ -54,7 +53,7 @@ float clear_height(const CartGame& game, Vec2 at, float height) {
     constexpr float LINE = 1.3F, NEAR = 1.5F, STILL_READ = 0.3F; // seconds left
     const float highest = height + 2 * LINE;
     const auto covered = [&](const Popup& popup) {
-        return popup.life > STILL_READ && length(Vec2{popup.x, popup.z} - at) < NEAR &&
+        return popup.life > STILL_READ && length(popup.at - at) < NEAR &&
                std::fabs(popup.height - height) < 0.99F * LINE;
     };
     for (int tries = 0; tries < 2; ++tries) {
@@ -68,24 +67,22 @@ float clear_height(const CartGame& game, Vec2 at, float height) {
 
 Ramp entity_shades(RGB colour) { return cached_shade_ramp(colour::rgb(colour)); }
 
-void push_popup(CartGame& game, std::string text, uint32_t colour, float x, float z, float height) {
-    height = clear_height(game, {x, z}, height);
+void push_popup(CartGame& game, std::string text, uint32_t colour, Vec2 at, float height) {
+    height = clear_height(game, at, height);
     if (game.popups.size() >= POPUP_LIMIT) game.popups.erase(game.popups.begin());
-    game.popups.push_back({.text = std::move(text), .x = x, .z = z, .height = height, .colour = colour});
+    game.popups.push_back({.text = std::move(text), .at = at, .height = height, .colour = colour});
 }
 
-void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, float x, float z, float height) {
+void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, Vec2 at, float height) {
     const size_t room = PARTICLE_LIMIT - std::min(PARTICLE_LIMIT, game.particles.size());
     for (size_t i = std::min<size_t>(count, room); i > 0; --i) {
         const float angle = 6.283F * game.rng.unit();
         const float speed = 1 + 2.5F * game.rng.unit();
         const float up = 2 + 3 * game.rng.unit();
-        game.particles.push_back({.x = x,
-                                  .z = z,
+        game.particles.push_back({.at = at,
                                   .height = height,
-                                  .vx = std::cos(angle) * speed,
-                                  .vz = std::sin(angle) * speed,
-                                  .vy = up,
+                                  .velocity = {std::cos(angle) * speed, std::sin(angle) * speed},
+                                  .rise = up,
                                   .colour = colour});
     }
 }
@@ -101,10 +98,10 @@ uint32_t raise_combo(CartGame& game) {
     return game.combo < 3 ? 1 : game.combo < 6 ? 2 : 3;
 }
 
-StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z) {
-    const bool safe = game.hurt_timer > 0 || game.dash_timer > 0 || game.survivor_run.buff == Buff::Aegis;
+StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, Vec2 source) {
+    const bool safe = game.player.hurt_timer > 0 || game.player.dash_timer > 0 || game.survivor_run.buff == Buff::Aegis;
     if (amount == 0 || safe) return StageState::GoesOn;
-    game.hurt_timer = 1.4F;
+    game.player.hurt_timer = 1.4F;
     game.stomp_chain = 0;
     game.combo = 0;
     game.combo_timer = 0;
@@ -112,9 +109,9 @@ StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, float sour
     shake_screen(game, 0.2F, 2);
 
     game.lives -= std::min(amount, game.lives);
-    push_popup(game, text::format("-{}", amount), HURT_COLOUR, game.player_x, game.player_z, game.player_y + 2.2F);
+    push_popup(game, text::format("-{}", amount), HURT_COLOUR, game.player.at, game.player.height + 2.2F);
     synth.sfx_hurt();
-    knock_back(game, source_x, source_z);
+    knock_back(game, source);
     if (game.lives > 0) return StageState::GoesOn;
     lose_game(game, synth);
     return StageState::Over;

@@ -7,7 +7,7 @@
 
 namespace cart {
 
-bool blinks_out(const CartGame& game) { return game.hurt_timer > 0 && num::to_i64(14 * game.clock) % 2 == 0; }
+bool blinks_out(const CartGame& game) { return game.player.hurt_timer > 0 && num::to_i64(14 * game.clock) % 2 == 0; }
 
 void draw_popup(Canvas& canvas, const Popup& popup, int x, int y) {
     const int width = 6 * static_cast<int>(text::char_count(popup.text));

@@ -13,7 +13,7 @@ namespace {
 // The ways through a town. Between its walls, houses and waters there can be ground that none of them leads to.
 std::optional<WalkGrid> find_ways(const CartRecord& record) {
     if (!record.world || is_side_view(record)) return std::nullopt;
-    return nav::build_walk_grid(record, record.props, {}, {record.player.x, record.player.y});
+    return nav::build_walk_grid(record, record.props, {}, record.player.at());
 }
 
 // A free spot at some distance from where the player starts; the middle when there is none, in a town the start itself.
@@ -24,7 +24,7 @@ Vec3 random_start(CartGame& game, const std::optional<WalkGrid>& ways) {
     for (int i = 0; i < 60; ++i) {
         const float x = (1 - half_w) + ((half_w - 1) - (1 - half_w)) * game.rng.unit();
         const float z = depth_of(record, (1 - half_h) + ((half_h - 1) - (1 - half_h)) * game.rng.unit());
-        if (in_arena(record, x, z, 0.8F) && !is_blocked(record, x, z, 0.6F) &&
+        if (in_arena(record, {x, z}, 0.8F) && !is_blocked(record, {x, z}, 0.6F) &&
             length(Vec2{x - record.player.x, z - depth_of(record, record.player.y)}) >= 3 &&
             (!ways || nav::is_reached(*ways, {x, z}))) {
             return {x, z, 0};
@@ -36,21 +36,8 @@ Vec3 random_start(CartGame& game, const std::optional<WalkGrid>& ways) {
 } // namespace
 
 void place_player(CartGame& game) {
-    const CartPlayer& player = game.record.player;
-    game.player_x = player.x;
-    game.player_z = player.y;
-    game.player_y = ground_height(game, player.x, player.y);
-    game.player_walk = {0, 0, -math::PI / 2};
-    game.player_vx = 0;
-    game.player_vz = 0;
-    game.jump_height = 0;
-    game.jump_speed = 0;
-    game.action_buffer = 0;
-    game.swing_timer = 0;
-    game.hurt_timer = 0;
-    game.dash_timer = 0;
-    game.dash_cooldown = 0;
-    game.attack_cooldown = 0;
+    const Vec2 start = game.record.player.at();
+    game.player = PlayerState{.at = start, .height = ground_height(game, start)};
 }
 
 void place_actors(CartGame& game) {
@@ -59,34 +46,29 @@ void place_actors(CartGame& game) {
         const CartEntity& entity = game.record.entities[i];
         for (uint32_t j = 0; j < entity.count; ++j) {
             const Vec3 spot = j < entity.positions.size() ? entity.positions[j] : random_start(game, ways);
-            const float height = std::fmax(ground_height(game, spot.x, spot.y), spot.z);
-            game.actors.push_back(make_actor(game, i, spot.x, spot.y, height));
+            const float height = std::fmax(ground_height(game, {spot.x, spot.y}), spot.z);
+            game.actors.push_back(make_actor(game, i, {spot.x, spot.y}, height));
         }
     }
 }
 
-void settle(const CartGame& game, Actor& actor, float x, float z) {
-    actor.x = actor.home_x = actor.target_x = x;
-    actor.z = actor.home_z = actor.target_z = z;
-    actor.y = ground_height(game, x, z);
+void settle(const CartGame& game, Actor& actor, Vec2 at) {
+    actor.at = actor.home = actor.target = at;
+    actor.height = ground_height(game, at);
 }
 
-Actor make_actor(CartGame& game, uint32_t entity, float x, float z, float height) {
+Actor make_actor(CartGame& game, uint32_t entity, Vec2 at, float height) {
     const float angle = 6.283F * game.rng.unit();
     const float kind_timer = 0.6F + 1.6F * game.rng.unit();
     const float wander_timer = 0.5F + 1.5F * game.rng.unit();
     return {
         .entity = entity,
         .alive = game.record.entities.at(entity).role != EntityRole::ball,
-        .x = x,
-        .z = z,
-        .y = height,
-        .home_x = x,
-        .home_z = z,
-        .target_x = x,
-        .target_z = z,
-        .dir_x = std::cos(angle),
-        .dir_z = std::sin(angle),
+        .at = at,
+        .height = height,
+        .home = at,
+        .target = at,
+        .dir = {std::cos(angle), std::sin(angle)},
         .phase_angle = angle,
         .facing = angle,
         .look_angle = angle,

@@ -38,13 +38,13 @@ void spawn_one(CartGame& game, uint32_t entity) {
         game.actors, [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
     const auto index = static_cast<uint32_t>(dead - game.actors.begin());
     const auto [x, z] = random_free_spot(game, 4);
-    if (index == game.actors.size()) game.actors.push_back(make_actor(game, entity, x, z, 0));
+    if (index == game.actors.size()) game.actors.push_back(make_actor(game, entity, {x, z}, 0));
     Actor& actor = game.actors[index];
-    settle(game, actor, x, z);
+    settle(game, actor, {x, z});
     actor.alive = true;
     actor.appear_timer = 0.75F;
     if (game.tactics) game.place_unit(index);
-    spawn_particles(game, DUST, 8, game.actors[index].x, game.actors[index].z, 0.25F);
+    spawn_particles(game, DUST, 8, game.actors[index].at, 0.25F);
 }
 
 // --- Actions: run_rule_action finds out what they left of the stage ---
@@ -65,7 +65,7 @@ void cheer(CartGame& game, const CartRule&, Synth&) { game.flash = 1; }
 
 void hurt(CartGame& game, const CartRule& rule, Synth& synth) {
     const uint32_t amount = num::to_u32(num::clamp(std::fabs(rule.amount), 1.0F, 3.0F));
-    std::ignore = hurt_player(game, amount, synth, game.player_x + 1, game.player_z);
+    std::ignore = hurt_player(game, amount, synth, {game.player.at.x + 1, game.player.at.y});
 }
 
 void heal(CartGame& game, const CartRule&, Synth&) { gain_life(game); }
@@ -144,15 +144,15 @@ StageState run_rule_triggers(CartGame& game, Synth& synth, float dt) {
     return stage.state();
 }
 
-std::array<float, 2> random_free_spot(CartGame& game, float minimum_distance) {
+Vec2 random_free_spot(CartGame& game, float minimum_distance) {
     const float distance = std::fmax(minimum_distance, 3.0F);
     const float half_w = game.record.arena.half_w;
     const float half_h = game.record.arena.half_h;
     for (int i = 0; i < 60; ++i) {
         const float x = (1 - half_w) + (2 * half_w - 2) * game.rng.unit();
         const float z = depth_of(game.record, (1 - half_h) + (2 * half_h - 2) * game.rng.unit());
-        if (in_arena(game.record, x, z, 0.8F) && !is_blocked(game.record, x, z, 0.6F) &&
-            length(Vec2{x - game.player_x, z - game.player_z}) >= distance) {
+        if (in_arena(game.record, {x, z}, 0.8F) && !is_blocked(game.record, {x, z}, 0.6F) &&
+            length(Vec2{x, z} - game.player.at) >= distance) {
             return {x, z};
         }
     }

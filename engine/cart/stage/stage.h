@@ -30,9 +30,9 @@ struct StageWatch {
 
 // --- Who stands where at the start (placing.cpp) ---
 
-Actor make_actor(CartGame& game, uint32_t entity, float x, float z, float height);
+Actor make_actor(CartGame& game, uint32_t entity, Vec2 at, float height);
 // Puts an actor down on the ground; it is at home there from now on.
-void settle(const CartGame& game, Actor& actor, float x, float z);
+void settle(const CartGame& game, Actor& actor, Vec2 at);
 // At the start position of the record, at rest.
 void place_player(CartGame& game);
 // The actors of every entity definition, behind those that are there.
@@ -41,26 +41,25 @@ void place_actors(CartGame& game);
 // --- Ground and collision (collision.cpp) ---
 
 struct Moved {
-    float x = 0;
-    float z = 0;
+    Vec2 at{};
     bool blocked = false;
 };
 
-float ground_height(const CartGame& game, float x, float z);
-float ground_height(const CartRecord& record, float x, float z);
+float ground_height(const CartGame& game, Vec2 at);
+float ground_height(const CartRecord& record, Vec2 at);
 // Of a bridge, this far from its middle; beyond its ends the deck lies on the ground.
 float deck_height(const CartProp& bridge, float along);
-bool in_arena(const CartRecord& record, float x, float z, float margin);
-bool is_blocked(const CartRecord& record, float x, float z, float radius);
-bool is_on_bridge(const CartRecord& record, float x, float z);
-Moved move_with_collision(const CartGame& game, float x, float z, float dx, float dz, float radius);
+bool in_arena(const CartRecord& record, Vec2 at, float margin);
+bool is_blocked(const CartRecord& record, Vec2 at, float radius);
+bool is_on_bridge(const CartRecord& record, Vec2 at);
+Moved move_with_collision(const CartGame& game, Vec2 at, Vec2 way, float radius);
 // Half the footprint of a prop along x and along its depth.
-std::array<float, 2> object_half_extents(const CartProp& prop);
+Vec2 object_half_extents(const CartProp& prop);
 
 // --- Walking (walking.cpp) ---
 
 // The world direction of the d-pad under the camera; length 1, or 0 at rest.
-std::array<float, 2> input_direction(const HeldButtons& held, float camera_cos, float camera_sin);
+Vec2 input_direction(const HeldButtons& held, float camera_cos, float camera_sin);
 // The walk cycle of a body that moves at a velocity; a full stride at the reference speed.
 void walk_step(WalkAnim& walk, float dt, float vx, float vz, float reference_speed);
 void walk_step(Actor& actor, float dt, Vec2 velocity, float reference);
@@ -69,14 +68,14 @@ bool walk_as_led(Actor& actor, float dt, float reference);
 
 // --- What the player sees and feels (feedback.cpp) ---
 
-void push_popup(CartGame& game, std::string text, uint32_t colour, float x, float z, float height);
-void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, float x, float z, float height);
+void push_popup(CartGame& game, std::string text, uint32_t colour, Vec2 at, float height);
+void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, Vec2 at, float height);
 // Of an entity's colour; popups and particles of actors take the lightest.
 Ramp entity_shades(RGB colour);
 void shake_screen(CartGame& game, float seconds, float pixels);
 // One more catch or defeat in a row; returns what it multiplies the points by.
 uint32_t raise_combo(CartGame& game);
-StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, float source_x, float source_z);
+StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, Vec2 source);
 // One life more, up to those that the stage gives; never fewer than before.
 void gain_life(CartGame& game);
 // In memory; the end of a stage, a wave or the game writes it, for a file takes too long in the middle of a fight.
@@ -110,6 +109,6 @@ StageState run_rule_action(CartGame& game, const CartRule& rule, Synth& synth);
 // The rules that watch the clock and the score.
 StageState run_rule_triggers(CartGame& game, Synth& synth, float dt);
 // At least `minimum_distance` from the player.
-std::array<float, 2> random_free_spot(CartGame& game, float minimum_distance);
+Vec2 random_free_spot(CartGame& game, float minimum_distance);
 
 } // namespace cart

@@ -10,11 +10,10 @@ namespace cart {
 
 namespace {
 
-constexpr float FULL_TURN = 2 * math::PI;
 
 } // namespace
 
-std::array<float, 2> input_direction(const HeldButtons& held, float camera_cos, float camera_sin) {
+Vec2 input_direction(const HeldButtons& held, float camera_cos, float camera_sin) {
     const float across = static_cast<float>(held.right - held.left);
     const float down = static_cast<float>(held.down - held.up);
     const float size = std::hypot(across, down);
@@ -28,9 +27,9 @@ void walk_step(WalkAnim& walk, float dt, float vx, float vz, float reference_spe
     const float speed = std::sqrt(vx * vx + vz * vz);
     const float stride = speed / std::fmax(reference_speed, 0.1F) * 1.1F;
     const float target = std::isnan(stride) ? 0 : num::clamp(stride, 0.0F, 1.0F);
-    walk.blend += (target - walk.blend) * std::fmin(12 * dt, 1.0F);
-    walk.phase = std::fmod(walk.phase + dt * speed * 2.35F, FULL_TURN);
-    if (speed > 0.05F) walk.heading += wrap_angle(std::atan2(vz, vx) - walk.heading) * std::fmin(16 * dt, 1.0F);
+    walk.blend += (target - walk.blend) * eased(12, dt);
+    walk.phase = std::fmod(walk.phase + dt * speed * 2.35F, math::TURN);
+    if (speed > 0.05F) walk.heading += wrap_angle(std::atan2(vz, vx) - walk.heading) * eased(16, dt);
 }
 
 void walk_step(Actor& actor, float dt, Vec2 velocity, float reference) {
@@ -42,7 +41,7 @@ void walk_step(Actor& actor, float dt, Vec2 velocity, float reference) {
 }
 
 bool walk_as_led(Actor& actor, float dt, float reference) {
-    const Vec2 way{std::exchange(actor.led_x, 0), std::exchange(actor.led_z, 0)};
+    const Vec2 way{std::exchange(actor.led.x, 0), std::exchange(actor.led.y, 0)};
     walk_step(actor, dt, way * (1 / std::fmax(dt, 0.0001F)), reference);
     return length(way) > 0;
 }

@@ -44,7 +44,7 @@ bool is_on_board(const TacticsSpec& board, GridCell cell) {
 
 int32_t distance(GridCell a, GridCell b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)); }
 
-std::array<float, 2> cell_centre(const TacticsSpec& board, int32_t col, int32_t row) {
+Vec2 cell_centre(const TacticsSpec& board, int32_t col, int32_t row) {
     return {(static_cast<float>(col) - static_cast<float>(board.cols - 1) * 0.5F) * TACTICS_CELL,
             (static_cast<float>(row) - static_cast<float>(board.rows - 1) * 0.5F) * TACTICS_CELL};
 }

@@ -25,7 +25,7 @@ constexpr uint32_t DUST = colour::pixel(182, 168, 146);
 
 int32_t sign(int32_t value) { return (value > 0) - (value < 0); }
 
-void face(Actor& unit, float x, float z) { unit.look_angle = std::atan2(z - unit.z, x - unit.x); }
+void face(Actor& unit, Vec2 at) { unit.look_angle = std::atan2(at.y - unit.at.y, at.x - unit.at.x); }
 
 StageState defeat(CartGame& game, uint32_t unit, uint32_t bonus, Synth& synth) {
     const CartEntity& entity = entity_of(game, unit);
@@ -95,11 +95,14 @@ void show_blow(CartGame& game, uint32_t attacker, uint32_t target, const Blow& b
                Synth& synth) {
     const Actor& unit = game.actors[target];
     const CartEntity& entity = entity_of(game, target);
-    cart::spawn_particles(game, cart::entity_shades(entity.color)[4], 10, unit.x, unit.z, unit.y + 1.2F);
+    cart::spawn_particles(game, cart::entity_shades(entity.color)[4], 10, unit.at, unit.height + 1.2F);
     synth.push_noise_burst(NoiseFilter::BandPass, second ? 1180 : 900, 0.8F, 0.14F, 0.18F);
     const bool special = rules.overwatch || second || blow.flank;
-    cart::push_popup(game, blow_label(blow, rules, second), special ? GOLD : blow.cover > 0 ? BLUE : RED, unit.x,
-                     unit.z, unit.y + (second ? 2.7F : 2.0F));
+    cart::push_popup(game, blow_label(blow, rules, second),
+                     special          ? GOLD
+                     : blow.cover > 0 ? BLUE
+                                      : RED,
+                     unit.at, unit.height + (second ? 2.7F : 2.0F));
     game.message = blow_report(blow, rules, entity_of(game, attacker).name, entity.name);
 }
 
@@ -116,12 +119,12 @@ void push_to(CartGame& game, Actor& unit, GridCell to) {
     const auto [x, z] = cell_centre(board, to.x, to.y);
     unit.cell_col = to.x;
     unit.cell_row = to.y;
-    unit.y = cell_height(board, to.x, to.y);
+    unit.height = cell_height(board, to.x, to.y);
     if (falls) {
         unit.hit_points -= 3;
-        cart::push_popup(game, "ROOF DROP! -3", colour::pixel(255, 196, 64), x, z, unit.y + 2.4F);
+        cart::push_popup(game, "ROOF DROP! -3", colour::pixel(255, 196, 64), {x, z}, unit.height + 2.4F);
     } else {
-        cart::push_popup(game, "SHOVED!", colour::pixel(136, 224, 248), x, z, unit.y + 2.2F);
+        cart::push_popup(game, "SHOVED!", colour::pixel(136, 224, 248), {x, z}, unit.height + 2.2F);
     }
 }
 
@@ -133,7 +136,7 @@ void shove(CartGame& game, uint32_t attacker, uint32_t target) {
     const GridCell to{at.x + sign(at.x - from.x), at.y + sign(at.y - from.y)};
     if (can_be_pushed(game, at, to)) return push_to(game, unit, to);
     unit.hit_points -= 2;
-    cart::push_popup(game, "WALL SLAM! -2", colour::pixel(255, 186, 68), unit.x, unit.z, unit.y + 2.5F);
+    cart::push_popup(game, "WALL SLAM! -2", colour::pixel(255, 186, 68), unit.at, unit.height + 2.5F);
 }
 
 // What the target's fall has left of the stage; nothing while it stands.
@@ -143,7 +146,7 @@ std::optional<StageState> strike(CartGame& game, uint32_t attacker, uint32_t tar
     Actor& unit = game.actors[target];
     unit.hit_points -= blow.damage;
     unit.telegraph_timer = 0.32F;
-    face(game.actors[attacker], unit.x, unit.z);
+    face(game.actors[attacker], unit.at);
     game.actors[attacker].countdown = 0.48F;
     show_blow(game, attacker, target, blow, rules, second, synth);
     if (unit.hit_points < 1) return defeat(game, target, 0, synth);
@@ -157,9 +160,9 @@ std::optional<StageState> strike(CartGame& game, uint32_t attacker, uint32_t tar
 // --- Blasts ---
 
 void show_blast(CartGame& game, float x, float z, float height, Synth& synth) {
-    cart::spawn_particles(game, colour::pixel(255, 152, 48), 22, x, z, height + 0.9F);
-    cart::spawn_particles(game, colour::pixel(255, 232, 92), 14, x, z, height + 1.4F);
-    cart::push_popup(game, "BOOM! 6 AOE", colour::pixel(255, 178, 56), x, z, height + 2.2F);
+    cart::spawn_particles(game, colour::pixel(255, 152, 48), 22, {x, z}, height + 0.9F);
+    cart::spawn_particles(game, colour::pixel(255, 232, 92), 14, {x, z}, height + 1.4F);
+    cart::push_popup(game, "BOOM! 6 AOE", colour::pixel(255, 178, 56), {x, z}, height + 2.2F);
     game.freeze_timer = std::fmax(game.freeze_timer, 0.06F);
     cart::shake_screen(game, 0.2F, 2);
     synth.push_noise_burst(NoiseFilter::LowPass, 420, 0.9F, 0.28F, 0.24F);
@@ -171,8 +174,8 @@ bool shatter_wall(CartGame& game, GridCell cell) {
     if (std::erase(game.tactics->walls, cell) == 0) return false;
     const auto [x, z] = cell_centre(board_of(game), cell.x, cell.y);
     const float height = cell_height(board_of(game), cell.x, cell.y);
-    cart::spawn_particles(game, DUST, 12, x, z, height + 0.8F);
-    cart::push_popup(game, "COVER SHATTERED!", colour::pixel(244, 196, 88), x, z, height + 1.8F);
+    cart::spawn_particles(game, DUST, 12, {x, z}, height + 0.8F);
+    cart::push_popup(game, "COVER SHATTERED!", colour::pixel(244, 196, 88), {x, z}, height + 1.8F);
     return true;
 }
 
@@ -180,7 +183,7 @@ StageState burn_unit(CartGame& game, uint32_t index, Synth& synth) {
     Actor& unit = game.actors[index];
     unit.hit_points -= BLAST;
     unit.telegraph_timer = 0.4F;
-    cart::push_popup(game, "-6 FIRE", colour::pixel(255, 120, 64), unit.x, unit.z, unit.y + 1.8F);
+    cart::push_popup(game, "-6 FIRE", colour::pixel(255, 120, 64), unit.at, unit.height + 1.8F);
     return unit.hit_points < 1 ? defeat(game, index, BLAST_BONUS, synth) : StageState::GoesOn;
 }
 
@@ -214,7 +217,7 @@ StageState detonate_barrel(CartGame& game, uint32_t striker, int32_t col, int32_
     const TacticsSpec& board = board_of(game);
     const auto [x, z] = cell_centre(board, col, row);
     std::erase(game.tactics->barrels, GridCell{col, row});
-    face(game.actors.at(striker), x, z);
+    face(game.actors.at(striker), {x, z});
     show_blast(game, x, z, cell_height(board, col, row), synth);
 
     uint32_t hits = 0;
@@ -242,11 +245,11 @@ StageState check_flag(CartGame& game, uint32_t index, Synth& synth) {
     if ((ally ? board.enemy_flag : board.ally_flag) != cell_of(unit)) return StageState::GoesOn;
     if (ally) {
         game.score += FLAG_POINTS;
-        cart::push_popup(game, "FLAG CAPTURED! +250", GOLD, unit.x, unit.z, unit.y + 2.4F);
+        cart::push_popup(game, "FLAG CAPTURED! +250", GOLD, unit.at, unit.height + 2.4F);
         game.message = "ENEMY FLAG CAPTURED! VICTORY!";
         return cart::advance_stage(game, synth);
     }
-    cart::push_popup(game, "FLAG LOST!", colour::pixel(244, 86, 76), unit.x, unit.z, unit.y + 2.4F);
+    cart::push_popup(game, "FLAG LOST!", colour::pixel(244, 86, 76), unit.at, unit.height + 2.4F);
     game.message = "Enemy captured your Harbor Flag!";
     return lose_battle(game, synth);
 }

@@ -210,7 +210,8 @@ void draw_cursor(const CartGame& game, RenderContext& context) {
 void draw_health(const CartGame& game, RenderContext& context, uint32_t unit) {
     constexpr int WIDTH = 16;
     const Actor& actor = game.actors[unit];
-    const Projected head = context.project(actor.x, actor.z, actor.y + 3 * std::fmax(entity_of(game, unit).size, 0.6F));
+    const Projected head = context.project(actor.at.x, actor.at.y,
+                                           actor.height + 3 * std::fmax(entity_of(game, unit).size, 0.6F));
     const auto [x, y] = near_frame({num::to_i32(head.x), num::to_i32(head.y)});
     const int left = std::max(health_width(game, unit, WIDTH), 1);
     Canvas& canvas = context.frame_colour;

@@ -40,9 +40,8 @@ void stand_on_cell(CartGame& game, Actor& actor, GridCell cell) {
     const auto [x, z] = cell_centre(board, cell.x, cell.y);
     actor.cell_col = cell.x;
     actor.cell_row = cell.y;
-    actor.x = x;
-    actor.z = z;
-    actor.y = cell_height(board, cell.x, cell.y);
+    actor.at = {x, z};
+    actor.height = cell_height(board, cell.x, cell.y);
     actor.hit_points = entity.hp;
     actor.moved = false;
     actor.alive = true;
@@ -66,7 +65,7 @@ void place_units(CartGame& game, Cells occupied) {
         }
         GridCell cell = OFF_BOARD;
         if (earlier < entity.positions.size()) {
-            cell = {clamped_cell(actor.x, board.cols), clamped_cell(actor.z, board.rows)};
+            cell = {clamped_cell(actor.at.x, board.cols), clamped_cell(actor.at.y, board.rows)};
         }
         if (cell == OFF_BOARD || holds(occupied, cell)) {
             cell = free_cell(board, occupied, entity.role == EntityRole::unit, cell);
@@ -118,7 +117,7 @@ void place_unit(CartGame& game, uint32_t index) {
     const auto nearest = [](float world, int32_t count) {
         return clamped_cell(world / TACTICS_CELL + static_cast<float>(count - 1) * 0.5F, count);
     };
-    GridCell cell{nearest(actor.x, board.cols), nearest(actor.z, board.rows)};
+    GridCell cell{nearest(actor.at.x, board.cols), nearest(actor.at.y, board.rows)};
     if (holds(occupied, cell)) cell = free_cell(board, occupied, entity.role == EntityRole::unit, cell);
     stand_on_cell(game, actor, cell);
     set_overwatch(game, index, false);

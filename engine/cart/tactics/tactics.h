@@ -16,7 +16,7 @@ struct StackCamera;
 namespace tactics {
 
 // --- Board (board.cpp) ---
-std::array<float, 2> cell_centre(const TacticsSpec& board, int32_t col, int32_t row);
+Vec2 cell_centre(const TacticsSpec& board, int32_t col, int32_t row);
 float cell_height(const TacticsSpec& board, int32_t col, int32_t row);
 bool is_high_ground(const CartGame& game, int32_t col, int32_t row);
 bool is_stairs(const CartGame& game, int32_t col, int32_t row);
@@ -46,7 +46,7 @@ void finish_unit_action(CartGame& game, uint32_t unit);
 StageState start_player_turn(CartGame& game, Synth& synth);
 StageState update_enemy_turn(CartGame& game, Synth& synth, float dt, bool gliding);
 // Where the camera looks: at the foe that acts, or at the cursor.
-std::array<float, 2> focus_point(const CartGame& game);
+Vec2 focus_point(const CartGame& game);
 
 // --- Combat (combat.cpp) ---
 struct AttackRules {

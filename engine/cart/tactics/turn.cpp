@@ -34,17 +34,16 @@ void put_cursor(TacticsTurn& turn, GridCell cell) {
 // True while the unit is on its way to its cell.
 bool glide(const TacticsSpec& board, Actor& unit, float dt) {
     const auto [x, z] = cell_centre(board, unit.cell_col, unit.cell_row);
-    unit.telegraph_timer = std::fmax(unit.telegraph_timer - dt, 0.0F);
-    unit.countdown = std::fmax(unit.countdown - dt, 0.0F);
-    unit.y += (cell_height(board, unit.cell_col, unit.cell_row) - unit.y) * std::fmin(12 * dt, 1.0F);
+    num::count_down(unit.telegraph_timer, dt);
+    num::count_down(unit.countdown, dt);
+    unit.height += (cell_height(board, unit.cell_col, unit.cell_row) - unit.height) * eased(12, dt);
 
-    const Vec2 way{x - unit.x, z - unit.z};
+    const Vec2 way{x - unit.at.x, z - unit.at.y};
     const float left = length(way);
     const bool moves = left > ARRIVED;
     const Vec2 direction = moves ? way * (1 / left) : Vec2{};
     const float step = std::fmin(PACE * dt, left);
-    unit.x += direction.x * step;
-    unit.z += direction.y * step;
+    unit.at = unit.at + direction * step;
     cart::walk_step(unit, dt, direction * PACE, PACE);
     return moves;
 }
@@ -117,7 +116,7 @@ StageState strike_barrel(CartGame& game, uint32_t unit, GridCell barrel, Synth& 
 void go_on_overwatch(CartGame& game, uint32_t index) {
     const Actor& unit = game.actors[index];
     set_overwatch(game, index, true);
-    cart::push_popup(game, "OVERWATCH!", GOLD, unit.x, unit.z, unit.y + 2.2F);
+    cart::push_popup(game, "OVERWATCH!", GOLD, unit.at, unit.height + 2.2F);
 }
 
 // --- Picking a unit ---
@@ -194,7 +193,7 @@ void heal(CartGame& game, uint32_t medic, uint32_t patient, Synth& synth) {
     Actor& unit = game.actors[patient];
     const CartEntity& entity = entity_of(game, patient);
     unit.hit_points = std::min(unit.hit_points + FIELD_HEAL, entity.hp);
-    cart::push_popup(game, "HEAL +6 HP!", GREEN, unit.x, unit.z, unit.y + 2.2F);
+    cart::push_popup(game, "HEAL +6 HP!", GREEN, unit.at, unit.height + 2.2F);
     game.message = text::format("{} patched up {} (+6 HP)!", entity_of(game, medic).name, entity.name);
     synth.push_tone(ToneWave::Triangle, 580, 960, 0.12F, 0.1F);
 }
@@ -357,13 +356,13 @@ StageState start_player_turn(CartGame& game, Synth& synth) {
     return check_battle_end(game, synth);
 }
 
-std::array<float, 2> focus_point(const CartGame& game) {
+Vec2 focus_point(const CartGame& game) {
     const TacticsSpec& board = board_of(game);
     const TacticsTurn& turn = *game.tactics;
     const bool follows = turn.phase == TacticsPhase::enemy_turn && turn.acting_enemy;
     if (!follows) return cell_centre(board, turn.cursor_col, turn.cursor_row);
     const Actor& foe = game.actors[*turn.acting_enemy];
-    return {foe.x, foe.z};
+    return foe.at;
 }
 
 } // namespace tactics

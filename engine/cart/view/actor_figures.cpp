@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr float TURN = 2 * math::PI;
 constexpr float STAND_HEIGHT = 1.5F; // whoever stands higher sits in the championship's stand
 constexpr RGB PLAIN_SHIRT{150, 112, 168}; // of a foe whose cart names none
 
@@ -74,7 +73,7 @@ Motion unit_motion(const ActorView& view) {
         return {view.entity.range >= 2 ? PoseKind::DrawBow : PoseKind::Slash,
                 0.12F + 0.72F * elapsed(actor.countdown, 0.48F)};
     }
-    if (actor.walk_blend > 0.15F) return {PoseKind::Run, actor.walk_phase / TURN};
+    if (actor.walk_blend > 0.15F) return {PoseKind::Run, actor.walk_phase / math::TURN};
     if (tactics::on_overwatch(view.game, view.index)) {
         return {PoseKind::Charge, 0.25F + 0.12F * std::fabs(std::sin(0.5F * t))};
     }
@@ -92,8 +91,8 @@ Motion townsfolk_motion(const ActorView& view) {
     if (view.entity.role == EntityRole::npc && view.game.flash > 0) {
         return {PoseKind::Cheer, 1.1F * view.time + actor.phase_angle};
     }
-    if (actor.walk_blend > 0.65F) return {PoseKind::Run, actor.walk_phase / TURN};
-    if (actor.walk_blend > 0.12F) return {PoseKind::Walk, actor.walk_phase / TURN};
+    if (actor.walk_blend > 0.65F) return {PoseKind::Run, actor.walk_phase / math::TURN};
+    if (actor.walk_blend > 0.12F) return {PoseKind::Walk, actor.walk_phase / math::TURN};
     return idle(view);
 }
 
@@ -147,7 +146,7 @@ FigurePose spectator_pose(uint32_t index, Outfit& outfit, float time, float chee
     const float pulse = std::fmax(0.0F, 1 - std::fabs(cheer - (0.36F + 0.107F * k)) / 0.35F);
     const float raised = std::fmax(pulse * (0.72F + 0.28F * std::sin(9 * u)), std::fmax(rising, 0.0F));
     const float cycle = figure::phase_of(0.618F * static_cast<float>(index) + (0.27F + 0.037F * k) * time);
-    const float sway = std::sin(TURN * cycle);
+    const float sway = std::sin(math::TURN * cycle);
     const float swell = std::sin(math::PI * cycle);
 
     FigurePose pose;
@@ -193,8 +192,8 @@ void draw_actor_figure(const ActorView& view) {
     const Actor& actor = view.actor;
     const bool battle = view.game.tactics.has_value();
     const float scale = battle ? std::fmax(1.04F * view.scale, 0.95F) : std::fmax(view.scale, 0.86F);
-    const bool in_the_stand =
-        view.game.id() == modes::CHAMPIONSHIP && view.entity.role == EntityRole::npc && actor.y > STAND_HEIGHT;
+    const bool in_the_stand = view.game.id() == modes::CHAMPIONSHIP && view.entity.role == EntityRole::npc &&
+                              actor.height > STAND_HEIGHT;
 
     Outfit outfit = view.entity.outfit;
     FigurePose pose = in_the_stand ? spectator_pose(view.index, outfit, view.time, view.game.flash, scale)

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr float TURN = 2 * math::PI;
 constexpr float THIRD_OF_TURN = 2.094F;
 constexpr float ARRIVAL_SECONDS = 0.85F;
 
@@ -26,7 +25,7 @@ struct PointRing {
 
 void draw_ring(RenderContext& context, Vec3 centre, const PointRing& ring) {
     for (int i = 0; i < ring.points; ++i) {
-        const float angle = ring.angle + TURN * static_cast<float>(i) / static_cast<float>(ring.points);
+        const float angle = ring.angle + math::TURN * static_cast<float>(i) / static_cast<float>(ring.points);
         context.plot_point(i % 2 == 0 ? ring.even : ring.odd, centre.x + ring.radius * std::cos(angle),
                            centre.y + ring.radius * std::sin(angle), centre.z);
     }
@@ -43,7 +42,7 @@ float arrival_progress(const Actor& actor) { return num::clamp(1 - actor.appear_
 // --- Rank and status ---
 
 // The middle of a ring so far above the ground that the actor stands on.
-Vec3 above_ground(const ActorView& view, float height) { return {view.x, view.y, view.actor.y + height}; }
+Vec3 above_ground(const ActorView& view, float height) { return {view.x, view.y, view.actor.height + height}; }
 
 void draw_rank(const ActorView& view) {
     const auto [x, y, s, t] = std::array{view.x, view.y, view.scale, view.time};
@@ -112,9 +111,9 @@ void draw_arrival_portal(const ActorView& view) {
     const float u = arrival_progress(view.actor);
     const float s = view.scale;
     const uint32_t pixel = arrival_pixel(view);
-    draw_ring(view.context, {view.x, view.y, view.actor.y + 0.08F},
+    draw_ring(view.context, {view.x, view.y, view.actor.height + 0.08F},
               {16, 1.7F * s + (0.65F * s - 1.7F * s) * u, 4 * view.time, pixel, pixel});
-    view.context.draw_ball(colour::rgb(232, 220, 198), BallFinish::Grain, view.x, view.y, view.actor.y + 0.75F * u,
+    view.context.draw_ball(colour::rgb(232, 220, 198), BallFinish::Grain, view.x, view.y, view.actor.height + 0.75F * u,
                            s * (0.28F + 0.25F * (1 - u)));
 }
 
@@ -123,12 +122,12 @@ void approach_landing(ActorView& view) {
     const float u = arrival_progress(actor);
     const float way = actor.climbing_in ? num::clamp((u - 0.4F) / 0.6F, 0.0F, 1.0F) : u;
     if (actor.climbing_in) view.base += 0.25F + 1.45F * std::sin(math::PI * way);
-    view.x = mix(actor.x, actor.target_x, way);
-    view.y = mix(actor.z, actor.target_z, way);
+    view.x = mix(actor.at.x, actor.target.x, way);
+    view.y = mix(actor.at.y, actor.target.y, way);
 
     const uint32_t pixel = arrival_pixel(view);
-    const float ground = cart::ground_height(view.game, actor.target_x, actor.target_z);
-    draw_ring(view.context, {actor.target_x, actor.target_z, ground + 0.08F}, {8, 0.55F, 4 * view.time, pixel, pixel});
+    const float ground = cart::ground_height(view.game, actor.target);
+    draw_ring(view.context, {actor.target.x, actor.target.y, ground + 0.08F}, {8, 0.55F, 4 * view.time, pixel, pixel});
 }
 
 void draw_actor_markers(const ActorView& view) {

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr float TURN = 2 * math::PI;
-
 // --- Skin ---
 
 struct SkinPlace {
@@ -43,7 +41,7 @@ SkinPlace skin_place(const ActorView& view) {
         if (view.entity.variant != BALL) break;
         const float radius = 0.2F * cart_render::item_size(view);
         const float foot = view.entity.role == EntityRole::ball ? b : b + 0.3F;
-        return {foot + radius, radius, 1.8F * turning / TURN};
+        return {foot + radius, radius, 1.8F * turning / math::TURN};
     }
     default: break;
     }
@@ -89,7 +87,7 @@ void draw_star(const ActorView& view) {
     const Vec3 centre{view.x, view.y, view.base + 0.9F + 0.15F * view.bob};
     draw_ball(view, view.colour, BallFinish::Gloss, centre, 0.45F * s);
     for (int k = 0; k < 5; ++k) {
-        const float angle = 2 * view.time + view.actor.phase_angle + TURN * static_cast<float>(k) / 5;
+        const float angle = 2 * view.time + view.actor.phase_angle + math::TURN * static_cast<float>(k) / 5;
         const Vec3 point = centre + Vec3{0.6F * s * std::cos(angle), 0.6F * s * std::sin(angle), 0};
         draw_ball(view, view.colour, BallFinish::Gloss, point, 0.25F * s);
     }
@@ -105,7 +103,7 @@ void draw_gem(const ActorView& view) {
     const Ramp ramp = cached_shade_ramp(view.colour);
     std::array<Vec2, AROUND> ways;
     for (size_t k = 0; k < AROUND; ++k) {
-        const float angle = 2 * view.time + view.actor.phase_angle + TURN * static_cast<float>(k) / AROUND;
+        const float angle = 2 * view.time + view.actor.phase_angle + math::TURN * static_cast<float>(k) / AROUND;
         ways[k] = {std::cos(angle), std::sin(angle)};
     }
     const float centre = view.base + 0.7F + 0.12F * view.bob;
@@ -148,7 +146,7 @@ void draw_parcel(const ActorView& view) {
     box(strap, half + 0.03F, 0.09F, b + 0.02F, top + 0.04F);
     box(strap, 0.09F, half + 0.03F, b + 0.02F, top + 0.04F);
     box(colour::rgb(248, 240, 214), 0.3276F * s, 0.3276F * s, top + 0.03F, top + 0.07F);
-    drop_shadow(view, view.actor.y + 0.75F * s, s, 0.4F);
+    drop_shadow(view, view.actor.height + 0.75F * s, s, 0.4F);
 }
 
 void draw_slime(const ActorView& view) {
@@ -259,11 +257,11 @@ void draw_actor(const CartGame& game, RenderContext& context, const Actor& actor
                       .colour = colour::rgb(entity.color),
                       .scale = actor_scale(game, entity, actor),
                       .bob = std::sin(3 * game.clock + actor.phase_angle),
-                      .x = actor.x,
-                      .y = actor.z,
-                      .base = actor.y + actor.hop_height};
+                      .x = actor.at.x,
+                      .y = actor.at.y,
+                      .base = actor.height + actor.hop_height};
     const bool flies = entity.role == EntityRole::ball;
-    const GroundScope ground(context, flies ? cart::ground_height(game, actor.x, actor.z) : actor.y);
+    const GroundScope ground(context, flies ? cart::ground_height(game, actor.at) : actor.height);
     const bool arriving = actor.appear_timer > 0;
     if (arriving && game.record.wave_mode == WaveMode::none) return draw_arrival_portal(view);
     if (arriving) approach_landing(view);

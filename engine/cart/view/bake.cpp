@@ -79,7 +79,7 @@ constexpr int STREAMED_PIXELS = 887809;
 // Places the view on what it will follow; returns it in whole pixels.
 WorldPixel place_window(CartGame& game, const RenderContext& context, WorldSize size) {
     game.scroll = cart_render::window_target(game, context, size.width, size.height);
-    return {num::round_to_i32(game.scroll[0]), num::round_to_i32(game.scroll[1])};
+    return {num::round_to_i32(game.scroll.x), num::round_to_i32(game.scroll.y)};
 }
 
 void show_canvas(CartGame& game, RenderContext& context, std::unique_ptr<WorldCanvas> canvas) {

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr float TURN = 2 * math::PI;
-
 // A bolt in flight. Points are named by how far ahead of it they are and by their height above the ground.
 struct Flight {
     RenderContext& context;
@@ -99,26 +97,27 @@ void draw_orbs(const CartGame& game, RenderContext& context) {
     const uint32_t count = run ? game.survivor_run.card_stacks[SHIELD] : game.wave_state.orbit_blades;
     const bool storm = run && has_synergy(game.survivor_run, Synergy::StormBlades);
     const float reach = storm ? 2.6F : 2.05F;
-    const GroundScope ground(context, game.player_y);
+    const GroundScope ground(context, game.player.height);
     for (uint32_t i = 0; i < count; ++i) {
-        const float angle = game.wave_state.orbit_angle + TURN * static_cast<float>(i) / static_cast<float>(count);
-        const float x = game.player_x + reach * std::cos(angle);
-        const float y = game.player_z + reach * std::sin(angle);
+        const float angle = game.wave_state.orbit_angle +
+                            math::TURN * static_cast<float>(i) / static_cast<float>(count);
+        const float x = game.player.at.x + reach * std::cos(angle);
+        const float y = game.player.at.y + reach * std::sin(angle);
         context.draw_ball(storm ? colour::rgb(136, 236, 255) : colour::rgb(255, 224, 96), BallFinish::Gloss, x, y,
-                          game.player_y + 1.15F, storm ? 0.32F : 0.28F);
+                          game.player.height + 1.15F, storm ? 0.32F : 0.28F);
         context.cast_shadow_blob(1, x, y, 0.2F, 0.25F, 0.5F);
     }
 }
 
 void draw_bolts(const CartGame& game, RenderContext& context) {
     for (const Bolt& bolt : game.projectiles) {
-        const Vec2 velocity{bolt.vx, bolt.vz};
+        const Vec2 velocity = bolt.velocity;
         const Flight flight = {.context = context,
                                .time = game.clock,
                                .life = bolt.life,
-                               .at = {bolt.x, bolt.z},
+                               .at = bolt.at,
                                .way = velocity * (1 / std::fmax(length(velocity), 0.01F)),
-                               .ground = cart::ground_height(game, bolt.x, bolt.z)};
+                               .ground = cart::ground_height(game, bolt.at)};
         const GroundScope ground(context, flight.ground);
         const size_t style = bolt.style < std::size(BOLTS) ? bolt.style : 0;
         (bolt.hostile ? draw_hostile : BOLTS[style])(flight);

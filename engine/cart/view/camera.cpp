@@ -18,7 +18,7 @@ Vec3 follow_ball(const CartGame& game, const RenderContext& context, Vec3 focus)
         return game.record.entities[actor.entity].role == EntityRole::ball;
     });
     if (ball == game.actors.end()) return focus;
-    const Vec3 way{ball->x - focus.x, ball->z - focus.y, ball->y};
+    const Vec3 way{ball->at.x - focus.x, ball->at.y - focus.y, ball->height};
     const float sx = (way.x * context.yaw_cos - way.y * context.yaw_sin) * 10;
     const float sy =
         (context.elev_sin * (way.y * context.yaw_cos + way.x * context.yaw_sin) - way.z * context.elev_cos) * 10;
@@ -30,7 +30,7 @@ Vec3 follow_ball(const CartGame& game, const RenderContext& context, Vec3 focus)
 Vec3 camera_focus(const CartGame& game, const RenderContext& context) {
     if (game.record.mode == CartMode::cricket) {
         const CricketMatch& match = game.cricket;
-        const Vec3 focus{match.crease_x - 0.4F, match.crease_z - 8.4F, 0};
+        const Vec3 focus{match.crease.x - 0.4F, match.crease.y - 8.4F, 0};
         const bool in_the_field = match.state == CricketState::InPlay || match.state == CricketState::RivalStroke;
         return in_the_field ? follow_ball(game, context, focus) : focus;
     }
@@ -40,18 +40,18 @@ Vec3 camera_focus(const CartGame& game, const RenderContext& context) {
     }
     if (game.phase == CartPhase::Camp && game.record.wave_mode == WaveMode::survivor) {
         const Vec2 fire = roguelike::camp_spot(game);
-        return {fire.x, fire.y, cart::ground_height(game, fire.x, fire.y)};
+        return {fire.x, fire.y, cart::ground_height(game, fire)};
     }
-    return {game.player_x, game.player_z, game.player_y};
+    return {game.player.at.x, game.player.at.y, game.player.height};
 }
 
 } // namespace
 
-std::array<float, 2> window_target(const CartGame& game, const RenderContext& context, int width, int height) {
+Vec2 window_target(const CartGame& game, const RenderContext& context, int width, int height) {
     return window_at(context, width, height, camera_focus(game, context));
 }
 
-std::array<float, 2> window_at(const RenderContext& context, int width, int height, Vec3 focus) {
+Vec2 window_at(const RenderContext& context, int width, int height, Vec3 focus) {
     const auto [x, y] = project(width, height, context, focus.x, focus.y, focus.z);
     return {num::clamp(x - 180, 0.0F, std::fmax(static_cast<float>(width) - 360, 0.0F)),
             num::clamp(y - 140, 0.0F, std::fmax(static_cast<float>(height) - 280, 0.0F))};

@@ -22,7 +22,8 @@ void draw_fielders(const CartGame& game, RenderContext& context) {
         const FigurePose pose = running
                                     ? figure::compute_pose(PoseKind::Run, fielder.walk.phase / (2 * math::PI), 1)
                                     : cart_render::ready_pose(0.23F * number + 0.55F * game.clock, 1);
-        context.draw_figure(pose, figure::colours_of(fielder.colours), fielder.x, fielder.z, fielder.walk.heading);
+        context.draw_figure(pose, figure::colours_of(fielder.colours), fielder.at.x, fielder.at.y,
+                            fielder.walk.heading);
         ++number;
     }
 }
@@ -38,7 +39,7 @@ void draw_waiting_batters(const CartGame& game, RenderContext& context) {
         const FigureColours colours = {colour::rgb(BATTERS[i].colour), colour::rgb(242, 236, 214),
                                        colour::rgb(58, 56, 68), colour::rgb(44, 34, 30), colour::rgb(212, 162, 126)};
         context.draw_figure(pose, colours, 1.8F - game.record.arena.half_w,
-                            game.cricket.crease_z - 1.2F + 1.15F * (place - 2), 0);
+                            game.cricket.crease.y - 1.2F + 1.15F * (place - 2), 0);
     }
 }
 
@@ -55,11 +56,11 @@ void plot_ring(RenderContext& context, uint32_t pixel, Vec2 centre, float radius
 void draw_aim_line(const CartGame& game, RenderContext& context) {
     constexpr uint32_t YELLOW = colour::pixel(255, 234, 78), ORANGE = colour::pixel(255, 166, 52);
     const CricketMatch& match = game.cricket;
-    const float angle = std::atan2(match.bowl_z - game.player_z, match.bowl_x - game.player_x) + match.aim;
+    const float angle = std::atan2(match.bowl.y - game.player.at.y, match.bowl.x - game.player.at.x) + match.aim;
     for (int k = 1; k <= 11; ++k) {
         const float distance = 0.7F + 0.62F * static_cast<float>(k);
-        const float x = game.player_x + distance * std::cos(angle);
-        const float y = game.player_z + distance * std::sin(angle);
+        const float x = game.player.at.x + distance * std::cos(angle);
+        const float y = game.player.at.y + distance * std::sin(angle);
         context.plot_point(YELLOW, x, y, 0.12F);
         context.plot_point(YELLOW, x + 0.07F, y, 0.12F);
         context.plot_point(ORANGE, x, y + 0.07F, 0.12F);
@@ -74,8 +75,8 @@ void draw_delivery(const CartGame& game, RenderContext& context) {
     constexpr float HEIGHTS[] = {1.41596F, 1.4057F, 1.347F, 1.225F, 1.0345F, 0.7807F, 0.47846F, 0.15F};
     const CricketMatch& match = game.cricket;
     const size_t kind = match.delivery % DELIVERIES.size();
-    const Vec2 bowler = {match.bowl_x, match.bowl_z};
-    const Vec2 bounce = mix(bowler, {match.crease_x, match.crease_z}, DELIVERIES[kind].bounce_at);
+    const Vec2 bowler = match.bowl;
+    const Vec2 bounce = mix(bowler, match.crease, DELIVERIES[kind].bounce_at);
 
     const float radius = 0.48F + 0.22F * std::abs(std::sin(10 * game.clock));
     plot_ring(context, COLOURS[kind], bounce, radius, 3 * game.clock, 0.09F);
@@ -91,7 +92,7 @@ void draw_delivery(const CartGame& game, RenderContext& context) {
 // The spot at which the player bowls.
 void draw_bowling_target(const CartGame& game, RenderContext& context) {
     constexpr uint32_t PALE_YELLOW = colour::pixel(255, 246, 128);
-    const Vec2 target = {game.cricket.pitch_x, game.cricket.pitch_z};
+    const Vec2 target = game.cricket.pitch;
     plot_ring(context, colour::pixel(98, 236, 255), target, 0.55F + 0.18F * std::abs(std::sin(8 * game.clock)), 0,
               0.1F);
     for (int k = -4; k <= 4; ++k) {

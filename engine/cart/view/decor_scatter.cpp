@@ -40,7 +40,7 @@ bool within(Vec2 spot, Vec2 centre, float distance) { return length(spot - centr
 // Ponds, bridges and arches must stay clear, though one can walk there.
 bool is_kept_clear(const CartProp& prop, Vec2 spot) {
     const bool open = prop.kind == PropKind::pond || prop.kind == PropKind::bridge || prop.kind == PropKind::arch;
-    return open && within(spot, {prop.x, prop.y}, prop.w / 2 + 0.5F, prop.d / 2 + 0.5F);
+    return open && within(spot, prop.at(), prop.w / 2 + 0.5F, prop.d / 2 + 0.5F);
 }
 
 bool is_on_board(const std::optional<TacticsSpec>& board, Vec2 spot) {
@@ -49,7 +49,7 @@ bool is_on_board(const std::optional<TacticsSpec>& board, Vec2 spot) {
 }
 
 bool is_where_someone_stands(const CartRecord& record, Vec2 spot) {
-    if (within(spot, {record.player.x, record.player.y}, 1.6F)) return true;
+    if (within(spot, record.player.at(), 1.6F)) return true;
     return std::ranges::any_of(record.entities, [&](const CartEntity& entity) {
         return std::ranges::any_of(entity.positions,
                                    [&](Vec3 at) { return at.z < 1 && within(spot, {at.x, at.y}, 1.0F); });
@@ -63,7 +63,7 @@ bool is_free(const CartRecord& record, const std::vector<Vec2>& placed, Vec2 spo
     if (is_on_board(record.tactics, spot) || is_where_someone_stands(record, spot)) return false;
     const auto keeps_clear = [&](const CartProp& prop) { return is_kept_clear(prop, spot); };
     if (std::ranges::any_of(record.props, keeps_clear)) return false;
-    return cart::in_arena(record, spot.x, spot.y, RADIUS) && !cart::is_blocked(record, spot.x, spot.y, RADIUS);
+    return cart::in_arena(record, spot, RADIUS) && !cart::is_blocked(record, spot, RADIUS);
 }
 
 } // namespace

@@ -49,8 +49,8 @@ void draw_scene_frame(CartGame& game, RenderContext& context) {
 
 // Puts the baked world back. Returns the origin of its window when the world is larger than the screen.
 std::optional<WorldPixel> restore_world(const CartGame& game, RenderContext& context) {
-    const int scroll_x = num::round_to_i32(game.scroll[0]);
-    const int scroll_y = num::round_to_i32(game.scroll[1]);
+    const int scroll_x = num::round_to_i32(game.scroll.x);
+    const int scroll_y = num::round_to_i32(game.scroll.y);
     if (game.world_canvas) return context.show_world_window(*game.world_canvas, scroll_x, scroll_y);
     if (game.tile_cache) return game.tile_cache->blit_window(context, scroll_x, scroll_y);
     context.show_baked_world();

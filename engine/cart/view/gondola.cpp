@@ -59,7 +59,7 @@ uint32_t veiled(uint32_t pixel) {
 
 void open_window_to_player(const CartGame& game, RenderContext& context) {
     constexpr std::array<std::array<int, 2>, 5> PROBES = {{{0, 0}, {0, -8}, {0, 6}, {-8, 0}, {8, 0}}};
-    const Projected chest = context.project(game.player_x, game.player_z, game.player_y + 0.6F);
+    const Projected chest = context.project(game.player.at.x, game.player.at.y, game.player.height + 0.6F);
     // A player far outside the picture needs no window.
     if (!(std::abs(chest.x) < 1000 && std::abs(chest.y) < 1000)) return;
     const Window window = {num::round_to_i32(chest.x), num::round_to_i32(chest.y), chest.depth};
@@ -84,17 +84,18 @@ void draw_hull(const CartGame& game, RenderContext& context) {
     const CourierState& boat = game.courier_state;
     const float cos = std::cos(boat.boat_heading), sin = std::sin(boat.boat_heading);
     const InkScope ink(context, kit::own_tag_or(context, HULL_INK));
-    kit::draw_gondola_hull(context, {
-        .length = HULL_LENGTH,
-        .centre = {boat.boat_x, boat.boat_z},
-        .forward = {cos, sin},
-        .side = {-sin, cos},
-        .bob = 0.045F * std::sin(0.5F * boat.boat_z + 0.7F * boat.boat_x + 2.2F * game.clock),
-        .roll = 0.06F * std::sin(boat.boat_x + 1.7F * game.clock),
-        .bench_ramp = cached_shade_ramp(colour::rgb(224, 198, 146)),
-        .hull_ramp = cached_shade_ramp(colour::rgb(142, 76, 52)),
-        .floor_ramp = cached_shade_ramp(colour::rgb(112, 82, 58)),
-    });
+    kit::draw_gondola_hull(context,
+                           {
+                               .length = HULL_LENGTH,
+                               .centre = boat.boat,
+                               .forward = {cos, sin},
+                               .side = {-sin, cos},
+                               .bob = 0.045F * std::sin(0.5F * boat.boat.y + 0.7F * boat.boat.x + 2.2F * game.clock),
+                               .roll = 0.06F * std::sin(boat.boat.x + 1.7F * game.clock),
+                               .bench_ramp = cached_shade_ramp(colour::rgb(224, 198, 146)),
+                               .hull_ramp = cached_shade_ramp(colour::rgb(142, 76, 52)),
+                               .floor_ramp = cached_shade_ramp(colour::rgb(112, 82, 58)),
+                           });
 }
 
 // Foam that runs off in a V behind the boat.
@@ -109,8 +110,8 @@ void draw_wake(const CartGame& game, RenderContext& context) {
         const float behind = drift + 0.24F * place + 0.52F * HULL_LENGTH;
         const float aside = 0.18F + 0.13F * place;
         for (const float side : {aside, -aside}) {
-            const float x = boat.boat_x - behind * cos + side * sin;
-            const float y = boat.boat_z - behind * sin - side * cos;
+            const float x = boat.boat.x - behind * cos + side * sin;
+            const float y = boat.boat.y - behind * sin - side * cos;
             context.plot_point(FOAM, x, y, 0.04F);
             context.plot_point(FOAM, x - 0.06F * sin, y + 0.06F * cos, 0.04F);
         }
@@ -166,16 +167,16 @@ void draw_rower(const CartGame& game, RenderContext& context) {
     const float heading = game.courier_state.boat_heading;
     const float cos = std::cos(heading), sin = std::sin(heading);
     const float stroke = is_rowing(game) ? std::sin(5.2F * game.clock) : 0.22F * std::sin(1.6F * game.clock);
-    const FigureJoints joints = draw_courier(game, context, rowing_pose(game, stroke), game.player_x - 0.32F * cos,
-                                             game.player_z - 0.32F * sin, heading);
+    const FigureJoints joints = draw_courier(game, context, rowing_pose(game, stroke), game.player.at.x - 0.32F * cos,
+                                             game.player.at.y - 0.32F * sin, heading);
     draw_oar(game, context, joints, stroke);
     if (game.courier_state.parcel_kind == NO_PARCEL) return;
-    draw_parcel(game, context, {game.player_x + 0.44F * cos, game.player_z + 0.44F * sin, 0}, 0.06F, 0.46F);
+    draw_parcel(game, context, {game.player.at.x + 0.44F * cos, game.player.at.y + 0.44F * sin, 0}, 0.06F, 0.46F);
 }
 
 FigurePose walking_pose(const CartGame& game, bool carrying) {
-    const float scale = figure_scale(game), speed = game.player_walk.blend;
-    const float stride = game.player_walk.phase / (2 * math::PI);
+    const float scale = figure_scale(game), speed = game.player.walk.blend;
+    const float stride = game.player.walk.phase / (2 * math::PI);
     if (carrying) return figure::compute_pose(PoseKind::Carry, speed > 0.12F ? stride : 0, scale);
     if (speed > 0.65F) return figure::compute_pose(PoseKind::Run, stride, scale);
     if (speed > 0.12F) return figure::compute_pose(PoseKind::Walk, stride, scale);
@@ -184,11 +185,11 @@ FigurePose walking_pose(const CartGame& game, bool carrying) {
 
 void draw_walker(const CartGame& game, RenderContext& context) {
     const bool carrying = game.courier_state.parcel_kind != NO_PARCEL;
-    const float facing = game.player_walk.heading;
-    const GroundScope ground(context, game.player_y);
+    const float facing = game.player.walk.heading;
+    const GroundScope ground(context, game.player.height);
     FigurePose pose = walking_pose(game, carrying);
-    pose.values[FigurePose::BASE_Z] = game.player_y;
-    const FigureJoints joints = draw_courier(game, context, pose, game.player_x, game.player_z, facing);
+    pose.values[FigurePose::BASE_Z] = game.player.height;
+    const FigureJoints joints = draw_courier(game, context, pose, game.player.at.x, game.player.at.y, facing);
     if (!carrying) return;
     const float scale = figure_scale(game);
     const Vec3 before_chest = {0.22F * scale * std::cos(facing), 0.22F * scale * std::sin(facing), 0.08F * scale};
@@ -201,11 +202,11 @@ void draw_walker(const CartGame& game, RenderContext& context) {
 // Around the recipient, or around the depot when there is nothing to deliver.
 void draw_target_ring(const CartGame& game, RenderContext& context) {
     const CourierState& courier = game.courier_state;
-    Vec2 centre = {courier.depot_x, courier.depot_z};
+    Vec2 centre = courier.depot;
     uint32_t pixel = colour::pixel(114, 232, 166);
     if (courier.delivery_target && *courier.delivery_target < game.actors.size()) {
         const Actor& recipient = game.actors[*courier.delivery_target];
-        centre = {recipient.x, recipient.z};
+        centre = recipient.at;
         pixel = colour::pixel(255, 224, 72);
     }
     const float radius = 1.35F + 0.2F * std::sin(4 * game.clock);
@@ -224,7 +225,7 @@ void modes::draw_gondola(const CartGame& game, RenderContext& context) {
 
     draw_hull(game, context);
     if (is_rowing(game)) draw_wake(game, context);
-    context.cast_shadow_blob(1, game.courier_state.boat_x, game.courier_state.boat_z, 0.1F, 0.55F, 0.5F);
+    context.cast_shadow_blob(1, game.courier_state.boat.x, game.courier_state.boat.y, 0.1F, 0.55F, 0.5F);
     if (is_afloat(game)) draw_rower(game, context);
     else draw_walker(game, context);
     draw_target_ring(game, context);

@@ -38,13 +38,13 @@ struct Thing {
     bool along_x = prop.w >= prop.d; // its longer side
 
     // The footprint on the ground
-    std::array<float, 2> half = cart::object_half_extents(prop);
-    float x0 = prop.x - half[0];
-    float y0 = prop.y - half[1];
-    float x1 = prop.x + half[0];
-    float y1 = prop.y + half[1];
+    Vec2 half = cart::object_half_extents(prop);
+    float x0 = prop.x - half.x;
+    float y0 = prop.y - half.y;
+    float x1 = prop.x + half.x;
+    float y1 = prop.y + half.y;
 
-    float longest_half() const { return std::fmax(half[0], half[1]); }
+    float longest_half() const { return std::fmax(half.x, half.y); }
 
     // The point that lies so far from the middle along the longer side.
     Vec2 along(float distance) const {

@@ -23,15 +23,15 @@ ScreenPixel nearest_pixel(const RenderContext& context, float x, float y, float 
 
 void draw_twinkle(const CartGame& game, RenderContext& context, const Actor& actor, const CartEntity& entity) {
     if (!(std::fmod(1.6F * game.clock + actor.phase_angle, 2.2F) < 0.35F)) return;
-    const auto [px, py] = nearest_pixel(context, actor.x, actor.z, actor.y + entity.size * 1.45F + 0.35F);
+    const auto [px, py] = nearest_pixel(context, actor.at.x, actor.at.y, actor.height + entity.size * 1.45F + 0.35F);
     const int x = num::clamp(px, -2, FRAME_WIDTH + 1), y = num::clamp(py, -2, FRAME_HEIGHT + 1);
     cart_render::plot_marks(context.frame_colour, {{{x, y}, {x - 1, y}, {x + 1, y}, {x, y - 1}, {x, y + 1}}});
 }
 
 void draw_health_bar(RenderContext& context, const Actor& actor, const CartEntity& entity, int32_t most) {
     const int width = actor.elite ? 24 : 18;
-    const auto [px, py] =
-        nearest_pixel(context, actor.x, actor.z, actor.y + actor.hop_height + entity.size * 2.5F + 0.8F);
+    const auto [px, py] = nearest_pixel(context, actor.at.x, actor.at.y,
+                                        actor.height + actor.hop_height + entity.size * 2.5F + 0.8F);
     const int x = num::clamp(num::clamp(px, -FRAME_WIDTH, 2 * FRAME_WIDTH) - width / 2, 2, 358 - width);
     const int y = num::clamp(py, 18, 272);
     const float part = static_cast<float>(actor.hit_points) / static_cast<float>(most);
@@ -44,7 +44,7 @@ void draw_health_bar(RenderContext& context, const Actor& actor, const CartEntit
 }
 
 void draw_foe_marks(const CartGame& game, RenderContext& context, const Actor& actor, const CartEntity& entity) {
-    context.draw_overhead_bubble(actor.x, actor.z, actor.y, num::round_to_i32(entity.size * 9),
+    context.draw_overhead_bubble(actor.at.x, actor.at.y, actor.height, num::round_to_i32(entity.size * 9),
                                  num::round_to_i32(entity.size * 18), colour::rgb(244, 98, 86));
     const int32_t most = std::max(actor.max_hp, entity.hp);
     if (game.record.wave_mode == WaveMode::none || most < 2 || actor.big || actor.hit_points < 1) return;
@@ -62,7 +62,7 @@ void draw_actor_marks(const CartGame& game, RenderContext& context) {
 
 void draw_particles(const CartGame& game, RenderContext& context) {
     for (const Particle& particle : game.particles) {
-        const Projected at = context.project(particle.x, particle.z, particle.height);
+        const Projected at = context.project(particle.at.x, particle.at.y, particle.height);
         const int y = num::to_i32(at.y);
         for (const int x : {num::to_i32(at.x), num::to_i32(at.x + 1)}) {
             if (inside_frame(x, y)) context.frame_colour.at(x, y) = particle.colour;
@@ -72,7 +72,7 @@ void draw_particles(const CartGame& game, RenderContext& context) {
 
 void draw_popups(const CartGame& game, RenderContext& context) {
     for (const Popup& popup : game.popups) {
-        const auto [x, y] = nearest_pixel(context, popup.x, popup.z, popup.height);
+        const auto [x, y] = nearest_pixel(context, popup.at.x, popup.at.y, popup.height);
         cart::draw_popup(context.frame_colour, popup, x, y);
     }
 }
@@ -81,8 +81,8 @@ void draw_popups(const CartGame& game, RenderContext& context) {
 
 void cart_render::draw_overlays(const CartGame& game, RenderContext& context) {
     if (has_player(game)) {
-        context.draw_overhead_bubble(game.player_x, game.player_z, game.player_y + game.jump_height, 6, 16,
-                                     colour::rgb(255, 224, 96));
+        context.draw_overhead_bubble(game.player.at.x, game.player.at.y, game.player.height + game.player.jump_height,
+                                     6, 16, colour::rgb(255, 224, 96));
     }
     draw_actor_marks(game, context);
     draw_player_arrow(game, context);

@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr float TURN = 2 * math::PI;
 constexpr float ARROW_SECONDS = 3; // an arrow shows who the player is
 
 constexpr std::array<RGB, 3> BATTER_SHIRTS = {{{42, 116, 186}, {105, 72, 168}, {30, 141, 132}}};
@@ -29,7 +28,9 @@ struct Motion {
     float t = 0;
 };
 
-float swing_progress(const CartGame& game) { return (1 - std::fmin(1.0F, game.swing_timer / 0.28F)) * 0.56F + 0.26F; }
+float swing_progress(const CartGame& game) {
+    return (1 - std::fmin(1.0F, game.player.swing_timer / 0.28F)) * 0.56F + 0.26F;
+}
 
 // With the blade held ready.
 Motion stance(const CartGame& game) {
@@ -37,14 +38,15 @@ Motion stance(const CartGame& game) {
 }
 
 Motion player_motion(const CartGame& game) {
-    const float walk = game.player_walk.phase / TURN;
-    const float blend = game.player_walk.blend;
+    const float walk = game.player.walk.phase / math::TURN;
+    const float blend = game.player.walk.blend;
     if (game.record.player.action == PlayerAction::swing) {
-        if (game.swing_timer > 0) return {PoseKind::Swing, swing_progress(game)};
+        if (game.player.swing_timer > 0) return {PoseKind::Swing, swing_progress(game)};
         if (!(blend > 0.12F)) return stance(game);
     }
-    if (game.dash_timer > 0) return {PoseKind::Roll, (1 - std::fmin(1.0F, game.dash_timer / 0.22F)) * 0.85F};
-    if (game.jump_height > 0.04F) return {PoseKind::Jump, game.jump_speed > 0 ? 0.38F : 0.56F};
+    if (game.player.dash_timer > 0)
+        return {PoseKind::Roll, (1 - std::fmin(1.0F, game.player.dash_timer / 0.22F)) * 0.85F};
+    if (game.player.jump_height > 0.04F) return {PoseKind::Jump, game.player.jump_speed > 0 ? 0.38F : 0.56F};
     if (game.record.mode == CartMode::heist) return {PoseKind::Sneak, blend > 0.1F ? walk : 0};
     if (blend > 0.65F) return {PoseKind::Run, walk};
     if (blend > 0.12F) return {PoseKind::Walk, walk};
@@ -67,8 +69,8 @@ FigurePose player_pose(const CartGame& game, float scale) {
         const auto [kind, t] = stance(game);
         take_arms(pose, figure::compute_pose(kind, t, scale));
     }
-    pose.values[FigurePose::BASE_Z] = game.player_y + game.jump_height;
-    const bool lurks = motion.kind == PoseKind::Sneak && !(game.player_walk.blend > 0.1F);
+    pose.values[FigurePose::BASE_Z] = game.player.height + game.player.jump_height;
+    const bool lurks = motion.kind == PoseKind::Sneak && !(game.player.walk.blend > 0.1F);
     if (lurks) pose.values[FigurePose::HEAD_YAW] = 0.35F * std::sin(1.4F * game.clock); // looks around
     return pose;
 }
@@ -104,7 +106,8 @@ Vec3 blade_direction(float swing, float facing) {
 
 void draw_blade(const CartGame& game, RenderContext& context, const FigureJoints& joints, float s) {
     const float ready = std::fabs(std::sin(3.2F * game.clock)) * 0.08F + 0.08F;
-    const Vec3 way = blade_direction(game.swing_timer > 0 ? swing_progress(game) : ready, game.player_walk.heading);
+    const Vec3 way = blade_direction(game.player.swing_timer > 0 ? swing_progress(game) : ready,
+                                     game.player.walk.heading);
     const Vec3 hands = mix(joints[joint::RIGHT_HAND], joints[joint::LEFT_HAND], 0.5F);
     const Vec3 guard = hands + way * (0.36F * s);
     cart_render::draw_weapon_grip(context, hands, guard, 0.05F * s, 0.055F * s);
@@ -116,14 +119,14 @@ float player_scale(const CartGame& game) { return num::clamp(game.record.player.
 void draw_player_figure(const CartGame& game, RenderContext& context) {
     const CartPlayer& player = game.record.player;
     const float s = player_scale(game);
-    const float x = game.player_x, y = game.player_z;
+    const float x = game.player.at.x, y = game.player.at.y;
     const FigurePose pose = player_pose(game, s);
     const FigureColours colours = player_colours(game);
     if (auto skin = game.record.skin_at(player.skin)) {
         context.bind_skin(std::move(skin), colours[0], {x, y, pose.values[FigurePose::BASE_Z] + 1.45F * s}, 0.62F * s);
     }
-    const FigureJoints joints =
-        figure::draw_figure(context, pose, colours, player.outfit, x, y, game.player_walk.heading, game.clock);
+    const FigureJoints joints = figure::draw_figure(context, pose, colours, player.outfit, x, y,
+                                                    game.player.walk.heading, game.clock);
     context.unbind_skin();
     if (player.action == PlayerAction::swing) draw_blade(game, context, joints, s);
 }
@@ -133,7 +136,7 @@ void draw_player_figure(const CartGame& game, RenderContext& context) {
 void cart_render::draw_player(const CartGame& game, RenderContext& context) {
     if (!has_player(game) || blinks_out(game)) return;
     if (game.record.mode == CartMode::boat) return modes::draw_gondola(game, context);
-    const GroundScope ground(context, game.player_y);
+    const GroundScope ground(context, game.player.height);
     if (game.record.wave_mode == WaveMode::survivor) {
         roguelike::draw_hero(game, context);
     } else {
@@ -144,7 +147,7 @@ void cart_render::draw_player(const CartGame& game, RenderContext& context) {
 void cart_render::draw_player_arrow(const CartGame& game, RenderContext& context) {
     const bool stands_out = game.record.mode == CartMode::boat || game.record.wave_mode == WaveMode::survivor;
     if (stands_out || !has_player(game) || game.phase != CartPhase::Play || !(game.play_time < ARROW_SECONDS)) return;
-    const float height = game.player_y + game.jump_height + 1.4F + 2.4F * player_scale(game);
-    const Projected at = context.project(game.player_x, game.player_z, height);
+    const float height = game.player.height + game.player.jump_height + 1.4F + 2.4F * player_scale(game);
+    const Projected at = context.project(game.player.at.x, game.player.at.y, height);
     context.draw_arrow_marker(at.x, at.y, game.clock);
 }

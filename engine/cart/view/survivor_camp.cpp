@@ -18,7 +18,7 @@ namespace {
 
 using cart_render::for_each_around;
 
-Vec3 on_ground(const CartGame& game, Vec2 at) { return {at.x, at.y, cart::ground_height(game, at.x, at.y)}; }
+Vec3 on_ground(const CartGame& game, Vec2 at) { return {at.x, at.y, cart::ground_height(game, at)}; }
 
 // Points in a circle around a middle, `up` above it; `pixel_at` gives the colour of each.
 template <class PixelAt>

@@ -20,7 +20,7 @@ float progress(float time_left, float duration) {
 
 bool is_odd_tick(float time) { return num::to_i32(14 * time) % 2 != 0; }
 
-Vec3 on_ground(const CartGame& game, float x, float y) { return {x, y, cart::ground_height(game, x, y)}; }
+Vec3 on_ground(const CartGame& game, float x, float y) { return {x, y, cart::ground_height(game, {x, y})}; }
 
 void plot(RenderContext& context, uint32_t pixel, Vec3 at) { context.plot_point(pixel, at.x, at.y, at.z); }
 
@@ -33,13 +33,12 @@ Vec3 beside(Vec3 middle, Vec2 direction, float distance, float up) {
 
 void draw_coin(const CartGame& game, RenderContext& context, const CoinPickup& coin) {
     if (coin.life < 2.5F && !is_odd_tick(game.clock)) return; // it blinks before it vanishes
-    const float half_width = 0.06F + 0.24F * std::fabs(std::cos(coin.z + 5.5F * game.clock)); // it turns
-    const float bottom =
-        cart::ground_height(game, coin.x, coin.z) + coin.y + 0.1F * std::sin(coin.x + 5 * game.clock);
-    context.draw_skinned_box(colour::rgb(252, 214, 62), coin.x - half_width, coin.z - 0.1F, bottom,
-                             coin.x + half_width, coin.z + 0.1F, bottom + 0.44F);
-    const GroundScope ground(context, cart::ground_height(game, coin.x, coin.z));
-    context.cast_shadow_blob(1, coin.x, coin.z, 0.08F, 0.22F, 0.4F);
+    const float half_width = 0.06F + 0.24F * std::fabs(std::cos(coin.at.y + 5.5F * game.clock)); // it turns
+    const float bottom = cart::ground_height(game, coin.at) + coin.height + 0.1F * std::sin(coin.at.x + 5 * game.clock);
+    context.draw_skinned_box(colour::rgb(252, 214, 62), coin.at.x - half_width, coin.at.y - 0.1F, bottom,
+                             coin.at.x + half_width, coin.at.y + 0.1F, bottom + 0.44F);
+    const GroundScope ground(context, cart::ground_height(game, coin.at));
+    context.cast_shadow_blob(1, coin.at.x, coin.at.y, 0.08F, 0.22F, 0.4F);
 }
 
 // Fills up in green while the player opens the crate.
@@ -57,7 +56,7 @@ void draw_crate(const CartGame& game, RenderContext& context) {
     const RogueRun& run = game.survivor_run;
     const RogueBuff* buff = buff_row(run.crate_kind);
     if (buff == nullptr) return;
-    const Vec3 ground = on_ground(game, run.crate_x, run.crate_z);
+    const Vec3 ground = on_ground(game, run.crate.x, run.crate.y);
     const auto box = [&](uint32_t paint, float half_width, float half_depth, float from, float to) {
         const float base = ground.z + run.crate_height;
         context.draw_skinned_box(paint, ground.x - half_width, ground.y - half_depth, base + from,
@@ -86,7 +85,7 @@ constexpr SweepColours FIERY = {colour::rgb(196, 46, 56), colour::rgb(248, 112, 
 void draw_sweep(const CartGame& game, RenderContext& context, const Sweep& sweep) {
     constexpr int STEPS = 14;
     const SweepColours& colours = sweep.full ? FIERY : STEEL;
-    const Vec3 middle = on_ground(game, sweep.x, sweep.z);
+    const Vec3 middle = on_ground(game, sweep.at.x, sweep.at.y);
     const float grown = STEPS * num::clamp(1.45F * progress(sweep.life, sweep.duration), 0.28F, 1.0F);
     const int segments = num::clamp(num::to_i32(std::ceil(grown)), 3, STEPS);
     const auto direction_at = [&](int step) {
@@ -143,7 +142,7 @@ void draw_lightning(const CartGame& game, RenderContext& context, const Arc& arc
 
 // Widens, sinks and turns as it runs out.
 void draw_blast(const CartGame& game, RenderContext& context, const Ring& ring) {
-    const Vec3 middle = on_ground(game, ring.x, ring.z);
+    const Vec3 middle = on_ground(game, ring.at.x, ring.at.y);
     const float passed = progress(ring.life, ring.duration);
     const float radius = ring.radius * (0.25F + 0.75F * passed);
     for_each_around(28, 1.4F * passed, [&](int, Vec2 direction) {
@@ -156,7 +155,7 @@ void draw_blast(const CartGame& game, RenderContext& context, const Ring& ring) 
 void draw_keg(const CartGame& game, RenderContext& context, const Keg& keg) {
     constexpr uint32_t WOOD = colour::rgb(152, 74, 44), FLASH = colour::rgb(238, 86, 48);
     constexpr uint32_t BAND = colour::rgb(234, 194, 78);
-    const Vec3 foot = on_ground(game, keg.x, keg.z);
+    const Vec3 foot = on_ground(game, keg.at.x, keg.at.y);
     const uint32_t colour = is_odd_tick(keg.fuse) ? WOOD : FLASH;
     for_each_ball(foot + Vec3{0, 0, 0.08F}, foot + Vec3{0, 0, 0.78F}, 0.34F, 0.3F, 0.135F, [&](Vec3 at, float radius) {
         const bool banded = std::fabs(at.z - foot.z - 0.42F) <= 0.08F;
@@ -172,7 +171,7 @@ void draw_keg(const CartGame& game, RenderContext& context, const Keg& keg) {
 void draw_buff_ring(const CartGame& game, RenderContext& context) {
     const RogueBuff* buff = buff_row(game.survivor_run.buff);
     if (buff == nullptr) return;
-    const Vec3 player = {game.player_x, game.player_z, game.player_y};
+    const Vec3 player = {game.player.at.x, game.player.at.y, game.player.height};
     for_each_around(14, 4.5F * game.clock, [&](int, Vec2 direction) {
         plot(context, colour::pixel(buff->colour), beside(player, direction, 1.15F, 0.25F));
     });

@@ -170,7 +170,7 @@ FigurePose keg_carrier(const Gait& gait) {
 }
 
 Stance move_or_stand(const CartGame& game, const RogueHero& hero) {
-    const WalkAnim& walk = game.player_walk;
+    const WalkAnim& walk = game.player.walk;
     const Gait gait = {walk.phase / (2 * math::PI), walk.blend, game.clock, hero.size};
     const auto pose = [&] {
         switch (hero.ability) {
@@ -199,8 +199,8 @@ void draw_dust_trail(const CartGame& game, RenderContext& context) {
     float behind = 0;
     for (const float radius : RADII) {
         behind += 0.38F;
-        context.draw_ball(colour::rgb(228, 220, 202), BallFinish::Solid, game.player_x - behind * dx,
-                          game.player_z - behind * dy, game.player_y + 0.18F, radius);
+        context.draw_ball(colour::rgb(228, 220, 202), BallFinish::Solid, game.player.at.x - behind * dx,
+                          game.player.at.y - behind * dy, game.player.height + 0.18F, radius);
     }
 }
 
@@ -208,8 +208,8 @@ void draw_aura(const CartGame& game, RenderContext& context) {
     const float radius = 0.62F + 0.08F * std::sin(4 * game.clock);
     for (int i = 0; i < 12; ++i) {
         const float angle = 2.4F * game.clock + 2 * math::PI * static_cast<float>(i) / 12;
-        context.plot_point(colour::pixel(118, 232, 255), game.player_x + radius * std::cos(angle),
-                           game.player_z + radius * std::sin(angle), game.player_y + 0.07F);
+        context.plot_point(colour::pixel(118, 232, 255), game.player.at.x + radius * std::cos(angle),
+                           game.player.at.y + radius * std::sin(angle), game.player.height + 0.07F);
     }
 }
 
@@ -219,10 +219,10 @@ void roguelike::draw_hero(const CartGame& game, RenderContext& context) {
     const RogueRun& run = game.survivor_run;
     const RogueHero& hero = hero_row(run.hero);
     auto [pose, facing] = stance_of(game, hero);
-    pose.values[BASE_Z] = game.player_y + game.jump_height;
+    pose.values[BASE_Z] = game.player.height + game.player.jump_height;
     const CartPlayer& player = game.record.player;
     const FigureJoints joints = figure::draw_figure(context, pose, figure::colours_of(player.palette), player.outfit,
-                                                    game.player_x, game.player_z, facing, game.clock);
+                                                    game.player.at.x, game.player.at.y, facing, game.clock);
 
     // Nobody can hold a bow in the middle of a roll.
     const bool tumbling = hero.ability == HeroAbility::Roll && run.ability_time > 0.08F && run.ability_time < 0.34F;

@@ -5,7 +5,7 @@
 
 namespace cart_render {
 
-std::array<float, 2> project(int width, int height, const RenderContext& context, float x, float y, float z) {
+Vec2 project(int width, int height, const RenderContext& context, float x, float y, float z) {
     constexpr float SCALE = 10; // pixels to the unit
     const float across = x * context.yaw_cos - y * context.yaw_sin;
     const float along = y * context.yaw_cos + x * context.yaw_sin;

@@ -20,7 +20,7 @@ void bake(CartGame& game, RenderContext& context);
 // Shows the baked world as it looked after the bake; false when that takes another one.
 bool show_beginning(CartGame& game, RenderContext& context);
 // Where a world point stands in a picture of the whole world, 10 pixels to the unit.
-std::array<float, 2> project(int width, int height, const RenderContext& context, float x, float y, float z);
+Vec2 project(int width, int height, const RenderContext& context, float x, float y, float z);
 // Paints the whole world into a canvas larger than the screen, on two threads.
 void render_bands(WorldCanvas& canvas, RenderContext& context);
 void ground_pass(const CartGame& game, RenderContext& context);
@@ -30,9 +30,9 @@ void draw_script_error_banner(Canvas& canvas, std::string_view message);
 // --- Camera (camera.cpp) ---
 
 // Where the view of a large world comes to rest: the window's upper left pixel in a picture of this size.
-std::array<float, 2> window_target(const CartGame& game, const RenderContext& context, int width, int height);
+Vec2 window_target(const CartGame& game, const RenderContext& context, int width, int height);
 // The same for any point.
-std::array<float, 2> window_at(const RenderContext& context, int width, int height, Vec3 focus);
+Vec2 window_at(const RenderContext& context, int width, int height, Vec3 focus);
 
 // --- Props and decor (objects.cpp, object_bounds.cpp) ---
 

@@ -70,14 +70,14 @@ void add_windmills(const CartGame& game, const VoxelWorld& world, Objects& objec
 
 void add_player(const CartGame& game, const VoxelWorld& world, Objects& objects) {
     if (game.record.loop) return;
-    if (game.hurt_timer > 0 && num::to_i32(20 * game.clock) % 2 == 0) return; // blinks
+    if (game.player.hurt_timer > 0 && num::to_i32(20 * game.clock) % 2 == 0) return; // blinks
     const int step = num::to_i32(world.walk_phase);
-    const bool walks = length(Vec2{game.player_vx, game.player_vz}) > 0.2F;
+    const bool walks = length(game.player.velocity) > 0.2F;
     const bool strides = walks && step > 0 && step % 2 == 1;
-    objects.push(object_at(turned(world, column_at(world, game.player_x, game.player_z)),
-                           voxel_height(game.player_y + game.jump_height),
+    objects.push(object_at(turned(world, column_at(world, game.player.at.x, game.player.at.y)),
+                           voxel_height(game.player.height + game.player.jump_height),
                            strides ? world.player_stride_model : world.player_model,
-                           world.rotation + quarter_turns(game.player_walk.heading)));
+                           world.rotation + quarter_turns(game.player.walk.heading)));
 }
 
 // --- Lights ---
@@ -97,8 +97,8 @@ void add_actors(const CartGame& game, const VoxelWorld& world, Objects& objects,
         const bool hovers = entity.role == EntityRole::pickup || entity.role == EntityRole::goal;
         const float lift = hovers ? std::fmax(0.15F + 0.12F * std::sin(actor.phase_angle + 3 * game.clock), 0.0F) : 0;
         const float angle = hovers ? actor.phase_angle + 1.5F * game.clock : actor.facing;
-        const VoxelObject object = object_at(turned(world, column_at(world, actor.x, actor.z)),
-                                             voxel_height(actor.y + actor.hop_height + lift),
+        const VoxelObject object = object_at(turned(world, column_at(world, actor.at.x, actor.at.y)),
+                                             voxel_height(actor.height + actor.hop_height + lift),
                                              world.entity_models[actor.entity], world.rotation + quarter_turns(angle));
         objects.push(object);
         if (!hovers || world.time_of_day == 2) continue;
@@ -135,7 +135,7 @@ void add_flames(const CartGame& game, const VoxelWorld& world, Lights& lights) {
         if (cue.kind == "hearth") add_flame_light(world, cue.x, cue.y, HEARTH, lights);
         if (cue.kind == "bolt") add_flame_light(world, cue.x, cue.y, BOLT, lights);
     }
-    for (const Bolt& bolt : game.projectiles) add_flame_light(world, bolt.x, bolt.z, BOLT, lights);
+    for (const Bolt& bolt : game.projectiles) add_flame_light(world, bolt.at.x, bolt.at.y, BOLT, lights);
 }
 
 // A script may let the evening come, for this frame.
@@ -162,7 +162,7 @@ void turn_camera(const VoxelWorld& world, RenderContext& context) {
 // Until the first update the camera has no place; the player is shown without taking the choice from that update.
 ScreenPoint scroll_of(const CartGame& game, VoxelWorld& world) {
     const bool placed = !std::isnan(world.camera_x);
-    if (!placed) look_at(world, {game.player_x, game.player_z});
+    if (!placed) look_at(world, game.player.at);
     const ScreenPoint scroll{num::round_to_i32(world.camera_x), num::round_to_i32(world.camera_y)};
     if (!placed) world.forget_camera();
     return scroll;
@@ -313,7 +313,7 @@ void draw_cues(const Overlay& over) {
 // The game's own shots look like those of a script.
 void draw_shots(const Overlay& over) {
     for (const Bolt& bolt : over.game.projectiles) {
-        const VoxelCue cue{"bolt", {}, bolt.x, bolt.z, bolt.x - bolt.vx, bolt.z - bolt.vz};
+        const VoxelCue cue{"bolt", {}, bolt.at.x, bolt.at.y, bolt.at.x - bolt.velocity.x, bolt.at.y - bolt.velocity.y};
         draw_bolt(over, cue, over.project(cue.x, cue.y));
     }
 }
@@ -328,7 +328,7 @@ void draw_end_banner(const Overlay& over) {
 
 void draw_popups(const Overlay& over, const std::vector<Popup>& popups) {
     for (const Popup& popup : popups) {
-        const ScreenPoint at = over.project(popup.x, popup.z);
+        const ScreenPoint at = over.project(popup.at.x, popup.at.y);
         const int x = at.x - font::text_width(popup.text) / 2;
         over.write(x + 1, at.y - 36, popup.text, FRAME);
         over.write(x, at.y - 37, popup.text, popup.colour);
@@ -337,8 +337,8 @@ void draw_popups(const Overlay& over, const std::vector<Popup>& popups) {
 
 void draw_particles(const Overlay& over) {
     for (const Particle& particle : over.game.particles) {
-        const ScreenPoint at = over.project(particle.x, particle.z);
-        const float rise = (particle.height - cart::ground_height(over.game, particle.x, particle.z)) * 12;
+        const ScreenPoint at = over.project(particle.at.x, particle.at.y);
+        const float rise = (particle.height - cart::ground_height(over.game, particle.at)) * 12;
         over.fill(at.x, at.y - num::to_i32(num::clamp(rise, -1e6F, 1e6F)), 2, 2, particle.colour);
     }
 }

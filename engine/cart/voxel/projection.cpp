@@ -65,7 +65,7 @@ ScreenPoint project_to_screen(const VoxelWorld& world, const CartGame& game, Scr
     const VoxelView& view = world.views.at(world.rotation);
     if (!view.cache) stop_program("current view cache");
     const Vec2 at = turned_column(world, x, y);
-    const float height = std::trunc(cart::ground_height(game, x, y) * UNIT);
+    const float height = std::trunc(cart::ground_height(game, {x, y}) * UNIT);
     // Whole numbers all, in floats because a script's point may lie anywhere.
     const float across = at.x - at.y;
     const float down = std::trunc((at.x + at.y) * 0.5F) - height - LIFT;

@@ -45,7 +45,7 @@ void follow(VoxelWorld& world, float dt, float x, float y, float height) {
         world.camera_y = target.y;
         return;
     }
-    const float part = std::fmin(7 * dt, 1.0F);
+    const float part = eased(7, dt);
     world.camera_x += part * (target.x - world.camera_x);
     world.camera_y += part * (target.y - world.camera_y);
 }
@@ -55,7 +55,7 @@ void follow(VoxelWorld& world, float dt, float x, float y, float height) {
 void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth, float dt, float x, float y,
             float height) {
     if (const int quarters = turn_asked(buttons)) turn(world, quarters, synth);
-    world.turn_timer = std::fmax(world.turn_timer - dt, 0.0F);
+    num::count_down(world.turn_timer, dt);
     world.bake_step();
     if (moving) world.walk_phase += 9 * dt;
     follow(world, dt, x, y, height);

@@ -18,8 +18,6 @@ constexpr uint32_t STONE = rgb(150, 148, 140);
 constexpr uint32_t DARK_STONE = rgb(120, 118, 112);
 constexpr uint32_t VERMILION = rgb(222, 74, 42);
 
-constexpr float fraction(float value) { return value - num::floor(value); }
-
 } // namespace
 
 // --- Shrine garden: a stone path under a row of gates, a pond and maples ---
@@ -81,7 +79,7 @@ void draw_fox_statue(RenderContext& context, float x) {
 GroundPaint shrine_garden_ground(float x, float y) {
     if (0.8F * square(x + 5.5F) + square(y - 5) < 9) return {rgb(46, 92, 110)};
     if (std::fabs(y - GATES_Y) < 1.15F || (std::fabs(x - 6.5F) < 0.95F && y > GATES_Y)) {
-        const bool joint = fraction(1.4F * x) < 0.1F;
+        const bool joint = num::fraction(1.4F * x) < 0.1F;
         return {colour::scaled(rgb(164, 156, 140), joint ? 0.75F : 1)};
     }
     return {rgb(70, 104, 58), MATERIAL_GRASS};
@@ -234,7 +232,7 @@ void draw_car(RenderContext& context) {
 GroundPaint desert_road_ground(float x, float y) {
     constexpr uint32_t ASPHALT = rgb(70, 62, 66);
     const float from_centre_line = std::fabs(x - 0.15F * y - 1);
-    if (from_centre_line < 0.12F) return {fraction(0.8F * y) < 0.5F ? rgb(240, 200, 90) : ASPHALT};
+    if (from_centre_line < 0.12F) return {num::fraction(0.8F * y) < 0.5F ? rgb(240, 200, 90) : ASPHALT};
     if (from_centre_line < 1.3F) return {ASPHALT};
     if (math::value_noise(0.7F * x, 0.7F * y) > 0.68F) return {rgb(150, 110, 70), MATERIAL_GRASS};
     return {rgb(206, 116, 74)};

@@ -79,7 +79,7 @@ struct RaceTest : testing::Test {
         const TrackSample& road = game.track.road[sample];
         car.x = road.x + road.normal.x * lateral;
         car.y = road.y + road.normal.y * lateral;
-        car.heading = stack_engine::positive_angle(std::atan2(road.dir.y, road.dir.x));
+        car.heading = positive_angle(std::atan2(road.dir.y, road.dir.x));
         car.sample = sample;
         car.progress = static_cast<float>(sample);
     }
