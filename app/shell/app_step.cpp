@@ -31,8 +31,8 @@ struct Page {
     void (*draw)(App&) = nullptr;
 };
 
-// The uppermost first; only the update screen lies over them. The first open one takes the buttons, and what lies below it
-// stands still. The last two belong to the screens on which they open.
+// The uppermost first; only the update screen lies over them. The first open one takes the buttons, and what lies below
+// it stands still. The last two belong to the screens on which they open.
 constexpr std::array<Page, 7> PAGES{{
     {&App::create_info_open, update_create_info, draw_create_info},
     {&App::display_open, update_display_settings, draw_display_settings},
