@@ -6,6 +6,7 @@
 #include "app/studio/library.h"
 #include "app/studio/state.h"
 #include "app/update/boot.h"
+#include "app/update/check.h"
 #include "engine/cart/cart_store.h"
 #include "engine/save/files.h"
 #include "engine/theme/catalogue.h"

@@ -2,6 +2,7 @@
 #include "app/shell/screens.h"
 #include "app/shell/text.h"
 #include "app/update/boot.h"
+#include "app/update/check.h"
 #include "app/update/download.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
