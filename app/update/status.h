@@ -1,5 +1,5 @@
-// How an update stands: a record that the App shares with the threads that look for updates and fetch them, and what the
-// App alone remembers.
+// How an update stands: a record that the App shares with the threads that look for updates and fetch them, and what
+// the App alone remembers.
 #pragma once
 
 #include "app/update/manifest.h"
