@@ -353,7 +353,7 @@ StageState live(Step& step, uint32_t index) {
 
 } // namespace
 
-StageState update_actors(CartGame& game, const Buttons&, Synth& synth, float dt) {
+StageState update_actors(CartGame& game, Synth& synth, float dt) {
     const size_t count = game.actors.size();
     for (uint32_t i = 0; i < count; ++i) {
         Step step{game, synth, dt, game.actors[i], game.record.entities[game.actors[i].entity]};
