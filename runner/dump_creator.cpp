@@ -159,7 +159,8 @@ Result<> shoot_studio(const fs::path& folder, const fs::path& demo, const Canvas
     studio.ai_config.key = "mock-cred-hub-thumbnails";
     studio::enter(studio);
     for (uint32_t screen = 0; screen < STUDIO_SHOTS.size(); ++screen) {
-        dump_creator_screens(studio, screen);
+        studio.notice.clear();
+        STUDIO_SHOTS[screen].show(studio);
         Canvas picture = background;
         studio.draw(picture);
         TRY(write_frame(folder / text::format("{}.png", STUDIO_SHOTS[screen].name), picture));
@@ -228,11 +229,6 @@ Result<> play_cart(const fs::path& folder, std::string_view name, CartGame& game
 }
 
 } // namespace
-
-void dump_creator_screens(StudioState& studio, uint32_t screen) {
-    studio.notice.clear();
-    STUDIO_SHOTS[screen].show(studio);
-}
 
 Result<> dump_creator(const fs::path& folder, std::span<const std::string_view> carts) {
     TRY(make_folder(folder));

@@ -17,7 +17,6 @@ inline constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
 StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
                                 float camera_sin);
 void pick_next_delivery(CartGame& game);
-bool boat_blocked(const CartGame& game, float x, float z);
 bool can_walk_ashore(const CartRecord& record, float x, float z);
 std::optional<std::array<float, 2>> find_landing_spot(const CartGame& game, float x, float z);
 void draw_courier_hud(const CartGame& game, RenderContext& context);

@@ -253,21 +253,7 @@ bool goal_ends_stage(const CartRecord& record) {
     return record.mode == CartMode::plain || (record.mode == CartMode::heist && !gate);
 }
 
-StageState check_goal(CartGame& game, Synth& synth) {
-    const CartRecord& record = goal_record(game);
-    const StageState state = StageWatch{game}.state();
-    if (state != StageState::GoesOn || !goal_ends_stage(record)) return state;
-    if (goal_met(game, record)) {
-        if (!record.endless) {
-            return advance_stage(game, synth);
-        } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside
-            endless_next_wave(game, synth);
-        }
-    } else if (record.time_limit > 0 && game.play_time >= record.time_limit) {
-        return lose_on_points(game, synth);
-    }
-    return StageState::GoesOn;
-}
+namespace {
 
 void endless_next_wave(CartGame& game, Synth& synth) {
     const uint32_t wave = game.wave++;
@@ -285,6 +271,24 @@ void endless_next_wave(CartGame& game, Synth& synth) {
     synth.push_tone(ToneWave::Square, 523, 523 * 1.05F, 0.12F, 0.1F);
     synth.push_tone_at(ToneWave::Square, 659, 659 * 1.05F, 0.12F, 0.1F, 0.08F);
     synth.push_tone_at(ToneWave::Square, 784, 784 * 1.05F, 0.12F, 0.1F, 0.16F);
+}
+
+} // namespace
+
+StageState check_goal(CartGame& game, Synth& synth) {
+    const CartRecord& record = goal_record(game);
+    const StageState state = StageWatch{game}.state();
+    if (state != StageState::GoesOn || !goal_ends_stage(record)) return state;
+    if (goal_met(game, record)) {
+        if (!record.endless) {
+            return advance_stage(game, synth);
+        } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside
+            endless_next_wave(game, synth);
+        }
+    } else if (record.time_limit > 0 && game.play_time >= record.time_limit) {
+        return lose_on_points(game, synth);
+    }
+    return StageState::GoesOn;
 }
 
 } // namespace cart

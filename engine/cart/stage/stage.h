@@ -100,7 +100,6 @@ const CartRecord& goal_record(const CartGame& game);
 // Whether the cart's goal and time limit decide. Waves, battles, deliveries, matches and gates have ends of their own.
 bool goal_ends_stage(const CartRecord& record);
 StageState check_goal(CartGame& game, Synth& synth);
-void endless_next_wave(CartGame& game, Synth& synth);
 
 // --- Events and rules (rules.cpp) ---
 
