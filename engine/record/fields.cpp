@@ -3,6 +3,8 @@
 #include "engine/record/record.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace cart {
 
@@ -127,6 +129,11 @@ float lenient_f32(const JsonValue& value, float other, float min, float max) {
     const std::optional<double> number = json::lenient_f64(value);
     if (!number || !std::isfinite(*number)) return other;
     return std::clamp(num::to_f32(*number), min, max);
+}
+
+std::optional<float> optional_f32(const JsonValue& value, float min, float max) {
+    const float number = lenient_f32(value, std::numeric_limits<float>::quiet_NaN(), min, max);
+    return std::isnan(number) ? std::nullopt : std::optional(number);
 }
 
 std::optional<uint8_t> lenient_byte(const JsonValue& value) {

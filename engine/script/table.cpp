@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <bit>
 #include <charconv>
-#include <chrono>
 #include <cmath>
 #include <cstring>
 
@@ -28,11 +27,7 @@ const ScriptValue NIL;
 // --- Hashes ---
 
 // Unknown outside the program: nobody can write a cart whose keys all meet in one chain.
-const uint64_t HASH_SEED = [] {
-    const int here = 0;
-    const auto now = static_cast<uint64_t>(std::chrono::steady_clock::now().time_since_epoch().count());
-    return mix_bits(now ^ reinterpret_cast<uintptr_t>(&here) << 20);
-}();
+const uint64_t HASH_SEED = random_u64();
 
 uint32_t hash_word(uint64_t word) { return static_cast<uint32_t>(mix_bits(word ^ HASH_SEED)); }
 

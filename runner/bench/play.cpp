@@ -19,13 +19,6 @@ constexpr uint32_t WAIT_FRAMES = 20;
 constexpr uint32_t START_FRAMES = 30;
 constexpr uint32_t SAMPLES = synth::sample_rate / 60 * 2; // a frame's sound, left and right
 
-template <class Action>
-double milliseconds(Action action) {
-    const auto start = std::chrono::steady_clock::now();
-    action();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-
 // The frame with the texts that stand over it while it is played.
 Canvas capture_frame(Game& game, RenderContext& context) {
     game.render(context);

@@ -3,6 +3,8 @@
 
 #include "runner/bench/bench.h"
 
+#include <chrono>
+
 namespace bench {
 
 // What the player saw, in this order.
@@ -16,6 +18,14 @@ struct Pictures {
 
 // Plays for `frames_run` frames and writes what is measured into the result.
 Pictures play(Game& game, BenchResult& result);
+
+// How long the action takes.
+template <class Action>
+double milliseconds(Action action) {
+    const auto start = std::chrono::steady_clock::now();
+    action();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
 
 // In percent of the pixels.
 double pixel_change(const Canvas& before, const Canvas& after);

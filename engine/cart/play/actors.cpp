@@ -13,7 +13,6 @@ namespace cart {
 
 namespace {
 
-constexpr uint32_t DUST = colour::pixel(236, 224, 198);
 constexpr uint32_t AIR_COLOUR = colour::pixel(136, 242, 168);
 
 // What an actor's step works with: copies, because the lists can change under it.
@@ -233,8 +232,8 @@ void come_back(Step& step) {
     actor.alive = true;
     settle(step.game, actor, x, z);
     if (step.entity.role != EntityRole::foe) return;
-    actor.appear_timer = 0.75F;
-    spawn_particles(step.game, DUST, 8, x, z, 0.25F);
+    actor.appear_timer = APPEAR_SECONDS;
+    raise_dust(step.game, x, z);
 }
 
 void appear(Step& step) {

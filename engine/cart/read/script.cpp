@@ -34,7 +34,7 @@ std::string assemble_script(const CartReader& reader) {
         script += '\n';
         script += lines_text(module.value);
     }
-    if (!lenient_bool(reader.inherited("kit")).value_or(false)) return script;
+    if (!is_true(reader.inherited("kit"))) return script;
     script += reader.record.engine == RenderEngine::context ? "\nkit_world=true\n" : "\nkit_world=false\n";
     script += SCRIPT_PRELUDE;
     return script;
@@ -55,7 +55,7 @@ void hand_over_to_script(CartReader& reader) {
 
 void read_script(CartReader& reader) {
     CartRecord& record = reader.record;
-    record.persistent = lenient_bool(reader.inherited("persistent")).value_or(false);
+    record.persistent = is_true(reader.inherited("persistent"));
     record.script = assemble_script(reader);
     if (record.custom) hand_over_to_script(reader);
 }

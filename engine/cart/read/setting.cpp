@@ -37,8 +37,8 @@ void read_film(CartReader& reader) {
     const JsonValue& motion = camera.is_null() ? reader.inherited("motion") : camera;
     record.camera_motion = read_word(motion, CAMERA_MOTIONS, CameraMotion::automatic);
     record.loop_secs = lenient_f32(reader.inherited("loop_secs"), 4, 2.5F, 8);
-    record.loop = is_one_of(keyword(reader.inherited("type")), "loop scene zumlet") ||
-                  lenient_bool(reader.inherited("zumlet")).value_or(false);
+    record.loop = is_true(reader.inherited("zumlet")) ||
+                  is_one_of(keyword(reader.inherited("type")), "loop scene zumlet");
 }
 
 // --- Ground ---
@@ -63,8 +63,8 @@ TerrainHill read_slope(const JsonValue& value) {
             .rx = lenient_f32(json::get(value, "rx"), 5, 1, 24),
             .ry = lenient_f32(json::get(value, "ry"), 5, 1, 24),
             .h = lenient_f32(json::get(value, "h"), 1.6F, 0.2F, 7.5F),
-            .steep = lenient_bool(json::get(value, "steep")).value_or(false),
-            .snow = lenient_bool(json::get(value, "snow")).value_or(false)};
+            .steep = is_true(json::get(value, "steep")),
+            .snow = is_true(json::get(value, "snow"))};
 }
 
 } // namespace

@@ -16,7 +16,6 @@ constexpr uint32_t PERFECT_COLOUR = colour::pixel(255, 224, 72);
 constexpr uint32_t GRADE_COLOUR = colour::pixel(244, 240, 214);
 constexpr uint32_t DEFEAT_COLOUR = colour::pixel(255, 224, 96);
 constexpr uint32_t WAVE_COLOUR = colour::pixel(255, 224, 88);
-constexpr uint32_t DUST = colour::pixel(236, 224, 198);
 
 constexpr std::array<std::string_view, 4> GRADES = {"", "Edged", "Good", "Perfect"};
 
@@ -168,8 +167,8 @@ void bring_reinforcements(CartGame& game) {
         if (entity.role == EntityRole::foe && game.actors.size() <= 43) {
             const auto [x, z] = random_free_spot(game, 4.5F);
             game.actors.push_back(make_actor(game, i, x, z, ground_height(game, x, z)));
-            game.actors.back().appear_timer = 0.75F;
-            spawn_particles(game, DUST, 8, x, z, 0.25F);
+            game.actors.back().appear_timer = APPEAR_SECONDS;
+            raise_dust(game, x, z);
         }
         if (entity.role != EntityRole::pickup) continue;
         for (Actor& actor : game.actors) {

@@ -4,6 +4,7 @@
 #include "engine/base/bounded_list.h"
 #include "engine/base/number.h"
 #include "engine/base/result.h"
+#include "engine/cart/scales.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
@@ -41,7 +42,7 @@ VoxelObject object_at(Vec2 column, int height, uint16_t model, int rotation) {
     };
 }
 
-int voxel_height(float height) { return num::to_i32(height * 12) + 16; }
+int voxel_height(float height) { return num::to_i32(height * cart::VOXEL_SCALE) + 16; }
 
 void add_sail(const VoxelWorld& world, const VoxelPoint& hub, float angle, Objects& objects) {
     const float cosine = std::cos(angle);

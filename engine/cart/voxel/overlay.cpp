@@ -3,6 +3,7 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/modes/modes.h"
+#include "engine/cart/scales.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/render/colour.h"
 #include "engine/ui/draw.h"
@@ -171,7 +172,8 @@ void draw_popups(const Overlay& over, const std::vector<Popup>& popups) {
 void draw_particles(const Overlay& over) {
     for (const Particle& particle : over.game.particles) {
         const ScreenPoint at = over.project(particle.x, particle.z);
-        const float rise = (particle.height - cart::ground_height(over.game, particle.x, particle.z)) * 12;
+        const float above = particle.height - cart::ground_height(over.game, particle.x, particle.z);
+        const float rise = above * cart::VOXEL_SCALE;
         over.fill(at.x, at.y - num::to_i32(num::clamp(rise, -1e6F, 1e6F)), 2, 2, particle.colour);
     }
 }
