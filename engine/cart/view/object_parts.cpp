@@ -1,6 +1,6 @@
 #include "engine/cart/view/object_parts.h"
 
-#include "engine/cart/view/arch.h"
+#include "engine/cart/houses/arch.h"
 #include "engine/cart/view/field_props.h"
 #include "engine/render/colour.h"
 #include "engine/render/ink_tag.h"

@@ -1,6 +1,6 @@
-#include "engine/cart/view/balcony.h"
+#include "engine/cart/houses/balcony.h"
 
-#include "engine/cart/view/facade.h"
+#include "engine/cart/houses/facade.h"
 #include "engine/render/colour.h"
 #include "engine/render/ink_tag.h"
 

@@ -1,7 +1,7 @@
 // The two visible walls of a house, with all that sits on them.
-#include "engine/cart/view/balcony.h"
-#include "engine/cart/view/building.h"
-#include "engine/cart/view/facade.h"
+#include "engine/cart/houses/balcony.h"
+#include "engine/cart/houses/building.h"
+#include "engine/cart/houses/facade.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/colour.h"
 #include "engine/render/sample.h"

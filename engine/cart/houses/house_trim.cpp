@@ -1,5 +1,5 @@
 // What hangs on a building or holds it up: stilts, awnings and ivy.
-#include "engine/cart/view/building.h"
+#include "engine/cart/houses/building.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/sample.h"
 

@@ -1,6 +1,6 @@
 // One window of a house or tower: surround, glazing and sill, and what the building's style adds.
-#include "engine/cart/view/building.h"
-#include "engine/cart/view/facade.h"
+#include "engine/cart/houses/building.h"
+#include "engine/cart/houses/facade.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/base/vec.h"
-#include "engine/cart/view/building.h"
+#include "engine/cart/houses/building.h"
 #include "engine/render/colour.h"
 #include "engine/render/ramps.h"
 #include "engine/render/sample.h"
