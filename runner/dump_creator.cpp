@@ -9,6 +9,7 @@
 #include "engine/cart/cart_game.h"
 #include "engine/ui/colours.h"
 #include "games/native_games.h"
+#include "runner/bench/play.h"
 #include "runner/tools.h"
 
 #include <chrono>
@@ -19,11 +20,6 @@ namespace runner {
 namespace {
 
 namespace fs = file::fs;
-
-template <class... Args>
-void print(std::FILE* out, text::Pattern<std::type_identity_t<Args>...> pattern, const Args&... args) {
-    std::fputs(text::format(pattern, args...).c_str(), out);
-}
 
 // --- The Studio's screens ---
 
@@ -141,7 +137,7 @@ Result<fs::path> make_demo_folder(std::span<const std::string_view> carts) {
     const fs::path demo = fs::temp_directory_path() / "qz-creator-demo";
     std::error_code error;
     fs::remove_all(demo, error);
-    TRY(make_folder(demo / "carts"));
+    TRY(file::create_folders(demo / "carts"));
     for (const fs::path cart : carts) {
         if (!cart.filename().string().starts_with("ai-")) continue;
         fs::copy_file(cart, demo / "carts" / cart.filename(), fs::copy_options::overwrite_existing, error);
@@ -159,7 +155,8 @@ Result<> shoot_studio(const fs::path& folder, const fs::path& demo, const Canvas
     studio.ai_config.key = "mock-cred-hub-thumbnails";
     studio::enter(studio);
     for (uint32_t screen = 0; screen < STUDIO_SHOTS.size(); ++screen) {
-        dump_creator_screens(studio, screen);
+        studio.notice.clear();
+        STUDIO_SHOTS[screen].show(studio);
         Canvas picture = background;
         studio.draw(picture);
         TRY(write_frame(folder / text::format("{}.png", STUDIO_SHOTS[screen].name), picture));
@@ -198,25 +195,18 @@ Result<> shoot_cart(const fs::path& folder, std::string_view name, CartGame& gam
     return write_frame(folder / text::format("cart_{}_{}.png", name, suffix), context.frame_colour);
 }
 
-template <class Action>
-double milliseconds(Action action) {
-    const auto start = std::chrono::steady_clock::now();
-    action();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-
 Result<> play_cart(const fs::path& folder, std::string_view name, CartGame& game, RenderContext& context,
                    Synth& synth) {
     constexpr int FRAMES = 900;
     constexpr float STEP = 1 / 60.0F;
-    const double bake_time = milliseconds([&] { game.reset(context); });
+    const double bake_time = bench::milliseconds([&] { game.reset(context); });
     for (int frame = 0; frame < 50; ++frame) game.update(context, {}, synth, STEP);
     TRY(shoot_cart(folder, name, game, context, "1_intro"));
 
     double frame_time = 0;
     for (int frame = 0; frame < FRAMES; ++frame) {
         const Buttons buttons{held_on(frame), held_on(frame - 1)};
-        frame_time += milliseconds([&] {
+        frame_time += bench::milliseconds([&] {
             game.update(context, buttons, synth, STEP);
             game.render(context);
         });
@@ -229,13 +219,8 @@ Result<> play_cart(const fs::path& folder, std::string_view name, CartGame& game
 
 } // namespace
 
-void dump_creator_screens(StudioState& studio, uint32_t screen) {
-    studio.notice.clear();
-    STUDIO_SHOTS[screen].show(studio);
-}
-
 Result<> dump_creator(const fs::path& folder, std::span<const std::string_view> carts) {
-    TRY(make_folder(folder));
+    TRY(file::create_folders(folder));
 
     RenderContext context(0, 1.3F, -0.12F);
     context.set_clear_colour(ui::PAPERS.front().colour);

@@ -289,7 +289,7 @@ std::string wave_file(std::string_view samples) {
 } // namespace
 
 Result<> dump_screenshots(const fs::path& folder) {
-    TRY(make_folder(folder));
+    TRY(file::create_folders(folder));
     const std::vector<std::unique_ptr<Game>> games = games::native_games();
     Album album{.folder = folder};
     album.context.set_clear_colour(ui::PAPERS.front().colour);
@@ -302,7 +302,7 @@ Result<> dump_screenshots(const fs::path& folder) {
     }
     TRY(file::write(folder / "synth_test.wav", wave_file(album.recording)));
     constexpr text::Pattern<std::string> DONE = "Exported verification screenshots and synth_test.wav to {}\n";
-    std::fputs(text::format(DONE, folder.string()).c_str(), stdout);
+    print(stdout, DONE, folder.string());
     return {};
 }
 

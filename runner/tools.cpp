@@ -25,12 +25,6 @@ namespace {
 
 namespace fs = file::fs;
 
-template <class... Args>
-void print(std::FILE* out, text::Pattern<std::type_identity_t<Args>...> pattern, const Args&... args) {
-    const std::string line = text::format(pattern, args...);
-    std::fwrite(line.data(), 1, line.size(), out);
-}
-
 std::string_view word_or(Words words, size_t place, std::string_view missing) {
     return place < words.size() ? words[place] : missing;
 }
@@ -113,7 +107,7 @@ Result<int> render_frames(Words words) {
     const std::string cart = TRY(file::read_text(words[0]));
     const std::vector<Canvas> frames = TRY(thumb::render_cart_frames(cart, GAPS));
     const fs::path folder = words[1];
-    TRY(make_folder(folder));
+    TRY(file::create_folders(folder));
     for (size_t i = 0; i < frames.size(); ++i) TRY(write_frame(folder / text::format("f{}.png", i), frames[i]));
     return 0;
 }
@@ -128,7 +122,7 @@ Result<int> play_cart(Words words) {
     const std::string cart = TRY(file::read_text(words[0]));
     const std::vector<Shot> shots = TRY(play_moves(cart, words[2]));
     const fs::path folder = words[1];
-    TRY(make_folder(folder));
+    TRY(file::create_folders(folder));
     for (size_t i = 0; i < shots.size(); ++i) {
         TRY(write_frame(folder / text::format("s{}.png", i), shots[i].picture));
         print(stdout, "s{}: {}\n", i, shots[i].label);
@@ -163,7 +157,7 @@ Result<int> ask_for_change(Words words) {
 // Every game after a second and a half in which nobody plays.
 Result<int> export_previews(Words words) {
     const fs::path folder = word_or(words, 0, "dist/previews");
-    if (const Result<> made = make_folder(folder); !made) return fail(": {}", made.error());
+    if (const Result<> made = file::create_folders(folder); !made) return fail(": {}", made.error());
     RenderContext context(0, 1.3F, -0.12F);
     Synth synth;
     for (const std::unique_ptr<Game>& game : catalogue::load_games()) {
@@ -245,13 +239,6 @@ constexpr Tool TOOLS[] = {
 };
 
 } // namespace
-
-Result<> make_folder(const fs::path& folder) {
-    std::error_code error;
-    fs::create_directories(folder, error);
-    if (error) return fail("{}", error.message());
-    return {};
-}
 
 Result<> write_frame(const fs::path& path, const Canvas& frame) {
     return exports::write_png_file(path, FRAME_WIDTH, FRAME_HEIGHT, frame);

@@ -5,6 +5,7 @@
 #include "engine/render/canvas.h"
 
 #include <cstdint>
+#include <cstdio>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -35,8 +36,12 @@ int run_tool(const Tool& tool, Words words);
 
 // --- For the tools ---
 
-// With all missing parents.
-Result<> make_folder(const file::fs::path& folder);
+// print(stderr, "{}: {}\n", path, error);
+template <class... Args>
+void print(std::FILE* out, text::Pattern<std::type_identity_t<Args>...> pattern, const Args&... args) {
+    const std::string line = text::format(pattern, args...);
+    std::fwrite(line.data(), 1, line.size(), out);
+}
 // As a PNG file.
 Result<> write_frame(const file::fs::path& path, const Canvas& frame);
 

@@ -165,9 +165,7 @@ ExportFile make_loop_file(const ExportJob& job) {
 ExportResult write_export(const ExportJob& job, const ExportFile& file) {
     std::string name = text::format("Zumlet-{}-{}x{}.{}", cart::slug(job.record.title), file.width, file.height,
                                     file.extension);
-    std::error_code error;
-    std::filesystem::create_directories(job.folder, error);
-    if (error) return std::unexpected(error.message());
+    TRY(file::create_folders(job.folder));
     std::filesystem::path path = job.folder / name;
     TRY(file::write(path, file.bytes));
     return FinishedExport{std::move(path), std::move(name)};

@@ -224,8 +224,6 @@ void draw_arrow(Canvas& canvas, int x, std::string_view arrow) {
     draw_bold_text(canvas, centred(x, WIDTH, arrow), 47, arrow, INK);
 }
 
-} // namespace
-
 void draw_library_header(Canvas& canvas, const LibraryBars& bars) {
     draw_panel(canvas, 8, 4, 344, 22, 3, 2, PANEL);
     for (size_t view = 0; view < std::size(TABS); ++view) {
@@ -242,6 +240,8 @@ void draw_library_header(Canvas& canvas, const LibraryBars& bars) {
     const std::string filter = filtered ? text::format("Flt {}", bars.active_filters) : "Filter";
     draw_bar_button(canvas, {filter, 296, 52}, filtered, INK);
 }
+
+} // namespace
 
 void draw_library_hints(Canvas& canvas, const LibraryCard* selected, const LibraryBars& bars, std::string_view page) {
     draw_panel(canvas, 8, 255, 344, 20, 3, 2, PANEL);
@@ -262,6 +262,8 @@ void draw_library_hints(Canvas& canvas, const LibraryCard* selected, const Libra
     }
 }
 
+namespace {
+
 void draw_library_empty(Canvas& canvas, const LibraryBars& bars) {
     constexpr std::string_view TITLE = "No matching games";
     draw_panel(canvas, 44, 104, 272, 52, 3, 2, PANEL);
@@ -269,6 +271,8 @@ void draw_library_empty(Canvas& canvas, const LibraryBars& bars) {
     draw_centred_text(canvas, 0, FRAME_WIDTH, 134, "B clears search · R2 filters", GREY);
     draw_library_hints(canvas, nullptr, bars, "0/0");
 }
+
+} // namespace
 
 void draw_game_details(Canvas& canvas, std::span<const LibraryCard> cards, uint32_t selected, const LibraryBars& bars,
                        std::string_view status) {

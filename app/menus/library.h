@@ -58,10 +58,8 @@ void draw_library_list(Canvas& canvas, std::span<const LibraryCard> cards, uint3
 
 // --- Their pieces ---
 
-void draw_library_header(Canvas& canvas, const LibraryBars& bars);
 // Without a selected card there is nothing to play.
 void draw_library_hints(Canvas& canvas, const LibraryCard* selected, const LibraryBars& bars, std::string_view page);
-void draw_library_empty(Canvas& canvas, const LibraryBars& bars);
 void draw_game_preview(Canvas& canvas, int x, int y, int w, int h, const LibraryCard& card);
 
 struct FittedText {

@@ -2,11 +2,10 @@
 
 #include "app/share/logo.h"
 #include "engine/base/number.h"
+#include "engine/base/random.h"
 #include "engine/base/text.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
-
-#include <chrono>
 
 namespace logo {
 
@@ -42,12 +41,7 @@ void draw_logo_frame(Canvas& canvas, uint32_t y, uint32_t variant, float seconds
 }
 
 uint32_t next_variant() {
-    static uint32_t state = 0;
-    if (state == 0) {
-        using std::chrono::nanoseconds;
-        const auto now = std::chrono::duration_cast<nanoseconds>(std::chrono::system_clock::now().time_since_epoch());
-        state = now.count() < 0 ? 1 : static_cast<uint32_t>(now.count() % 1'000'000'000) | 1;
-    }
+    static uint32_t state = static_cast<uint32_t>(random_u64()) | 1;
     state ^= state << 13;
     state ^= state >> 17;
     state ^= state << 5;

@@ -42,7 +42,5 @@ fs::path app_dir();
 // Nothing when the file can't be read or holds only white space.
 std::optional<std::string> read_trimmed_file(const fs::path& path);
 std::vector<std::string> read_nonempty_lines(std::string_view text);
-// From the system, or from its clock.
-uint64_t random_u64();
 
 } // namespace app

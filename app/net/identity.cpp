@@ -2,9 +2,9 @@
 
 #include "app/net/http.h"
 #include "engine/base/file.h"
+#include "engine/base/random.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdlib>
 #include <fstream>
 
@@ -31,21 +31,12 @@ std::string one_line(std::string value) {
     return value;
 }
 
-Result<> create_folder_of(const fs::path& path) {
-    std::error_code error;
-    if (path.has_parent_path()) fs::create_directories(path.parent_path(), error);
-    if (error) return std::unexpected(error.message());
-    return {};
-}
-
 // The file that file::write_atomic writes first: made beforehand, it is never readable for others.
 fs::path temporary_of(fs::path path) { return path.replace_extension(".tmp"); }
 
 // For want of a better source.
 std::string clock_bytes(size_t count) {
-    const int64_t now = std::chrono::nanoseconds(std::chrono::system_clock::now().time_since_epoch()).count();
-    uint64_t state = now > 0 ? static_cast<uint64_t>(now) : 0x9E3779B97F4A7C15;
-    state ^= static_cast<uint64_t>(::getpid()) << 32;
+    uint64_t state = (random_u64() ^ static_cast<uint64_t>(::getpid()) << 32) | 1;
     std::string bytes;
     while (bytes.size() < count) {
         state ^= state << 13;
@@ -82,7 +73,7 @@ Result<> save_identity(const ShareIdentity& identity, const fs::path& path) {
         "server={}\nsecret={}\nhandle={}\nemail={}\nuser_id={}\n",
         one_line(identity.server), one_line(identity.secret), one_line(identity.handle), one_line(identity.email),
         one_line(identity.user_id));
-    TRY(create_folder_of(path));
+    TRY(file::create_folders(path.parent_path()));
     TRY(ai::create_private_file(temporary_of(path)));
     return file::write_atomic(path, contents);
 }
@@ -120,9 +111,7 @@ Result<> save(const AiConfig& config, const fs::path& path) {
                      "provider={}\nmodel={}\nkey={}\nbase_url={}\ndev_byok={}\ncredits={}\n",
                      AI_PROVIDER_NAMES[static_cast<size_t>(config.provider)], one_line(config.model),
                      one_line(config.key), one_line(config.base_url), config.dev_byok, config.credits);
-    if (const Result<> made = create_folder_of(path); !made) {
-        return fail("mkdir {}: {}", path.parent_path().string(), made.error());
-    }
+    TRY(file::make_folder(path.parent_path()));
     const fs::path temporary = temporary_of(path);
     if (const Result<> made = ai::create_private_file(temporary); !made) {
         return fail("write {}: {}", temporary.string(), made.error());

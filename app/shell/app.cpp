@@ -6,6 +6,7 @@
 #include "app/studio/library.h"
 #include "app/studio/state.h"
 #include "app/update/boot.h"
+#include "app/update/check.h"
 #include "engine/cart/cart_store.h"
 #include "engine/save/files.h"
 #include "engine/theme/catalogue.h"
@@ -98,13 +99,13 @@ void load_settings(App& app) {
 
 // No two starts sound and look alike.
 void seed_music(Synth& synth) {
-    const uint64_t seed = app::random_u64();
+    const uint64_t seed = random_u64();
     synth.reseed_request = seed;
     synth::reseed(synth.music, seed);
 }
 
 void choose_look(App& app) {
-    const uint64_t seed = app::random_u64();
+    const uint64_t seed = random_u64();
     app.rng.state = seed != 0 ? seed : 0x9E3779B97F4A7C15;
     app.rng.step();
     app.look = {static_cast<SignStyle>(app.rng.state & 3), logo::next_variant()};

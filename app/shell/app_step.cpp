@@ -11,21 +11,61 @@
 #include "engine/ui/font.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <ranges>
+#include <span>
 #include <utility>
 
 using namespace std::chrono_literals;
 
 namespace app {
 
+// --- Pages over the screens ---
+
+namespace {
+
+struct Page {
+    bool App::* open;
+    void (*update)(App&, const Buttons&) = nullptr;
+    void (*draw)(App&) = nullptr;
+};
+
+// The uppermost first; only the update screen lies over them. The first open one takes the buttons, and what lies below
+// it stands still. The last two belong to the screens on which they open.
+constexpr std::array<Page, 7> PAGES{{
+    {&App::create_info_open, update_create_info, draw_create_info},
+    {&App::display_open, update_display_settings, draw_display_settings},
+    {&App::settings_open, update_settings, draw_settings},
+    {&App::slots_open, update_save_slots, draw_save_slots},
+    {&App::pause_open, update_pause_menu, draw_pause_menu},
+    {&App::game_menu_open},
+    {&App::rules_open},
+}};
+constexpr size_t ABOVE_TOAST = 1; // so many are drawn over the toast
+
+bool update_screen_open(const App& app) { return app.ota && app.ota->update_screen_open; }
+
+// From the lowest to the uppermost.
+void draw_pages(App& app, std::span<const Page> pages) {
+    for (const Page& page : pages | std::views::reverse) {
+        if (page.draw && app.*page.open) page.draw(app);
+    }
+}
+
+} // namespace
+
+bool is_covered(const App& app) {
+    return update_screen_open(app) || std::ranges::any_of(PAGES, [&](const Page& page) { return app.*page.open; });
+}
+
+void close_pages(App& app) {
+    for (const Page& page : PAGES) app.*page.open = false;
+}
+
 // --- Between the screens ---
 
 void show_toast(App& app, std::string text, float seconds) { app.toast = {std::move(text), seconds}; }
-
-void close_pages(App& app) {
-    app.create_info_open = app.settings_open = app.display_open = app.rules_open = false;
-    app.pause_open = app.game_menu_open = app.slots_open = false;
-}
 
 void set_background(App& app, uint32_t index) {
     app.background = index;
@@ -67,16 +107,11 @@ void update_current_screen(App& app, const Buttons& buttons, float dt) {
     }
 }
 
-bool update_page_open(const App& app) { return app.ota && app.ota->update_screen_open; }
-
-// The first open page takes the buttons; the screen below it stands still.
 void handle_input(App& app, const Buttons& buttons, float dt) {
-    if (update_page_open(app)) return update_update_screen(app, buttons);
-    if (app.create_info_open) return update_create_info(app, buttons);
-    if (app.display_open) return update_display_settings(app, buttons);
-    if (app.settings_open) return update_settings(app, buttons);
-    if (app.slots_open) return update_save_slots(app, buttons);
-    if (app.pause_open) return update_pause_menu(app, buttons);
+    if (update_screen_open(app)) return update_update_screen(app, buttons);
+    for (const Page& page : PAGES) {
+        if (page.update && app.*page.open) return page.update(app, buttons);
+    }
     update_current_screen(app, buttons, dt);
 }
 
@@ -117,25 +152,18 @@ void draw_frame_rate(Canvas& canvas, float dt) {
 void draw(App& app, float dt) {
     Canvas& canvas = app.ctx.frame_colour;
     draw_current_screen(app);
-    if (app.pause_open) draw_pause_menu(app);
-    if (app.slots_open) draw_save_slots(app);
-    if (app.display_open) {
-        draw_display_settings(app);
-    } else if (app.settings_open) {
-        draw_settings(app);
-    }
+    const std::span<const Page> pages = PAGES;
+    draw_pages(app, pages.subspan(ABOVE_TOAST));
     if (app.toast) draw_toast(canvas, app.toast->text);
-    if (app.create_info_open) draw_create_info(app);
-    if (update_page_open(app)) draw_update_screen(app);
+    draw_pages(app, pages.first(ABOVE_TOAST));
+    if (update_screen_open(app)) draw_update_screen(app);
     if (RENDER_SETTINGS.show_fps) draw_frame_rate(canvas, dt);
 }
 
 // How long frames take is measured only while nothing covers the game.
 void track_play_session(App& app, float dt) {
     if (!app.studio) return;
-    const bool covered = app.game_menu_open || app.pause_open || app.settings_open || app.rules_open ||
-                         app.slots_open || app.create_info_open;
-    const bool playing = app.mode == AppMode::Playing && !covered;
+    const bool playing = app.mode == AppMode::Playing && !is_covered(app);
     const std::string_view id = playing ? std::string_view(app.games[app.current]->id()) : "";
     perf::track_frame(*app.studio, id, dt, std::chrono::steady_clock::now());
 }

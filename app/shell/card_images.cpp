@@ -44,8 +44,7 @@ std::optional<CardImages> load_card_images(const fs::path& data, std::string_vie
 
 void save_card_thumbnail(const CardImages& images, const fs::path& data, std::string_view id) {
     const fs::path path = thumb_path(data, id);
-    std::error_code error;
-    fs::create_directories(path.parent_path(), error);
+    (void)file::create_folders(path.parent_path());
     (void)file::write(path, png::encode(LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT, images.large)); // it can be made again
 }
 

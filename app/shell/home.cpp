@@ -174,6 +174,7 @@ void update_settings(App& app, const Buttons& buttons) {
 }
 
 void draw_settings(App& app) {
+    if (app.display_open) return; // it takes the place of this page
     const bool paired = app.studio && app.studio->identity.linked();
     const std::string updates = update_summary(app);
     ui::draw_settings(app.ctx.frame_colour, app.settings_row, audio_mode(app.synth), ui::graphics_settings(),

@@ -56,10 +56,6 @@ void draw_launching(App& app) {
 
 namespace {
 
-bool is_covered(const App& app) {
-    return app.pause_open || app.game_menu_open || app.slots_open || app.rules_open || app.settings_open;
-}
-
 void open_pause_menu(App& app) {
     close_pages(app);
     app.pause_open = true;

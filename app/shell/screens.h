@@ -12,6 +12,8 @@ struct StudioExit; // app/studio
 
 namespace app {
 
+// Whether a page lies over the screen (app_step.cpp).
+bool is_covered(const App& app);
 // Up and down move through rows that wrap at both ends (home.cpp).
 void move_row(uint32_t& row, uint32_t count, const Buttons& buttons, Synth& synth,
               const MenuSound& up = menu_sounds::MOVE_UP, const MenuSound& down = menu_sounds::MOVE_DOWN);

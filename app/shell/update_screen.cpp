@@ -2,6 +2,7 @@
 #include "app/shell/screens.h"
 #include "app/shell/text.h"
 #include "app/update/boot.h"
+#include "app/update/check.h"
 #include "app/update/download.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
@@ -33,8 +34,7 @@ bool has_news(const OtaHandle& ota) {
 
 void announce_update(App& app) {
     OtaHandle& ota = *app.ota;
-    const bool covered = app.settings_open || app.display_open || app.create_info_open || ota.update_screen_open;
-    if (app.mode != AppMode::Home || covered || ota.announce_done || !has_news(ota)) return;
+    if (app.mode != AppMode::Home || is_covered(app) || ota.announce_done || !has_news(ota)) return;
     ota.update_screen_open = ota.update_announced = ota.announce_done = true;
 }
 

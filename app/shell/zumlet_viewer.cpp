@@ -235,7 +235,6 @@ std::optional<std::string> play_link(std::string_view id) {
 void app::write_export_file(ZumletViewer& viewer, std::string_view bytes, std::string_view name,
                             std::string_view mime_type) {
     const fs::path path = viewer.folder / "out" / name;
-    std::error_code error;
-    fs::create_directories(path.parent_path(), error);
-    if (!error && file::write(path, bytes)) viewer.host->share_file(path, name, mime_type);
+    const bool written = file::create_folders(path.parent_path()) && file::write(path, bytes);
+    if (written) viewer.host->share_file(path, name, mime_type);
 }

@@ -9,23 +9,24 @@
 
 namespace studio {
 
-// --- Gates: each says in the notice why it doesn't go on ---
+// --- Gates: each says in the notice why it doesn't go on (gates.cpp) ---
 
-// screen_jobs.cpp
+bool refuse(StudioState& studio, Synth& synth, std::string reason); // always false
+// Jobs that wait or run, and the creation request.
+uint32_t active_jobs(const StudioState& studio);
 bool refuse_if_cooking(StudioState& studio, Synth& synth); // something is being made already
 // Server, account and credits for a paid request; opens the screen for what is missing.
 bool ensure_can_create(StudioState& studio, Synth& synth);
-// screen_account.cpp
 bool request_busy(StudioState& studio); // a server call is pending, and there can only be one
-// screen_pairing.cpp
 // True when an action ("rate games") has no account to do it with; opens the way to one.
 bool require_account(StudioState& studio, std::string_view action);
 
 // --- Ways to other screens ---
 
-void open_credit_shop(StudioState& studio); // screen_jobs.cpp
-void open_sign_up(StudioState& studio);     // screen_account.cpp
-void pair_to_rate(StudioState& studio);     // screen_pairing.cpp: asks for the code that another device shows
+// gates.cpp
+void open_credit_shop(StudioState& studio);
+void open_sign_up(StudioState& studio);
+void pair_to_rate(StudioState& studio); // asks for the code that another device shows
 // lists.cpp: at the editor's first page.
 void open_creation_in_editor(StudioState& studio, const CreationEntry& entry);
 
@@ -45,11 +46,10 @@ void follow_library_selection(StudioState& studio);
 std::span<const CartSummary> shown_library_entries(const StudioState& studio);
 CartSummary* find_library_entry(StudioState& studio, std::string_view id);
 
-// --- Making (screen_jobs.cpp) ---
+// --- Making ---
 
-// Jobs that wait or run, and the creation request.
-uint32_t active_jobs(const StudioState& studio);
-void toggle_genre(std::vector<uint32_t>& genres, uint32_t genre);
+void toggle_genre(std::vector<uint32_t>& genres, uint32_t genre); // input_create.cpp
+// screen_big_idea.cpp
 // The part of the big idea that a row of its list stands for; null on the row behind them.
 const PlanPart* plan_part(const StudioState& studio, size_t row);
 // Makes the chosen parts of the big idea.

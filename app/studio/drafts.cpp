@@ -106,7 +106,7 @@ fs::path creation_file(const fs::path& carts_dir, std::string_view id) {
 
 bool has_unsynced_changes(std::string_view json) {
     const Result<JsonValue> cart = json::parse(json);
-    return cart && json::lenient_bool(json::get(*cart, UNSYNCED)).value_or(false);
+    return cart && json::is_true(json::get(*cart, UNSYNCED));
 }
 
 // The server has none of it, or an older text. A downloaded game stays its author's.

@@ -150,6 +150,16 @@ StudioExit input_wizard(StudioState& studio, const StudioInput& input) {
     return {};
 }
 
+void toggle_genre(std::vector<uint32_t>& genres, uint32_t genre) {
+    if (genre >= GENRES.size()) return;
+    const auto place = std::ranges::lower_bound(genres, genre);
+    if (place != genres.end() && *place == genre) {
+        genres.erase(place);
+    } else {
+        genres.insert(place, genre);
+    }
+}
+
 StudioExit input_genres(StudioState& studio, const StudioInput& input) {
     constexpr uint32_t COLUMNS = 3;
     constexpr uint32_t ROWS = GENRES.size() / COLUMNS;

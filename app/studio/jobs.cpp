@@ -97,7 +97,7 @@ JobPlan parse_job_plan(const JsonValue& json) {
     JobPlan plan{.why = text_of(json, "why"),
                  .parts = {},
                  .one_shot_credits = optional_f32(json::get(json, "one_shot_credits")),
-                 .too_big_for_one_go = json::lenient_bool(json::get(json, "too_big_for_one_go")).value_or(false),
+                 .too_big_for_one_go = json::is_true(json::get(json, "too_big_for_one_go")),
                  .balance = number_of<float>(json, "balance"),
                  .plan_credits = number_of<float>(json, "plan_credits"),
                  .checks_left = number_of<uint32_t>(json, "checks_left")};

@@ -64,7 +64,7 @@ void open_creation_in_editor(StudioState& studio, const CreationEntry& entry) {
     studio.editor = std::make_unique<EditorState>();
     studio.editor->cart = std::move(*cart);
     studio.editor->id = entry.id;
-    studio.editor->unsynced = json::lenient_bool(json::get(studio.editor->cart, "unsynced")).value_or(false);
+    studio.editor->unsynced = json::is_true(json::get(studio.editor->cart, "unsynced"));
     studio.screen = StudioScreen::Editor;
 }
 

@@ -8,6 +8,55 @@
 #include <algorithm>
 #include <numeric>
 
+namespace server {
+
+namespace {
+
+struct PerfReport {
+    std::string game;     // "builtin:kurvane-drift", or the online id
+    std::string device;   // JSON
+    std::string settings; // "lighting=Full;glow=true"
+    float avg_ms = 0;
+    float p95_ms = 0;
+    float seconds = 0; // sampled
+};
+
+std::string report_body(const PerfReport& report) {
+    std::string body = "{\"game\":";
+    json::write_string(report.game, body);
+    text::append(body, ",\"avg_ms\":{:.2},\"p95_ms\":{:.2},\"secs\":{:.1},\"settings\":", report.avg_ms, report.p95_ms,
+                 report.seconds);
+    json::write_string(report.settings, body);
+    if (report.device.starts_with('{')) body += ",\"device\":" + report.device;
+    return body + "}";
+}
+
+Receiver<ServerReply> post_perf(const ShareIdentity& identity, const PerfReport& report) {
+    return ask<ServerReply>(identity, {.method = "POST", .path = "/v1/perf", .body = report_body(report)},
+                            [](const CallResult& result) -> ServerReply {
+                                if (!result) return reply::Failed{result.error()};
+                                return reply::NothingNew{};
+                            });
+}
+
+// A failure stays silent.
+ServerReply parse_streak_reply(const CallResult& result) {
+    if (!result || !json::lenient_f64(json::get(*result, "credits"))) return reply::NothingNew{};
+    const float credits = number_of<float>(*result, "credits");
+    const std::string_view notice = json::get(*result, "note").text();
+    if (notice.empty()) return reply::NothingNew{credits};
+    return reply::Balance{std::string(notice), credits};
+}
+
+} // namespace
+
+Receiver<ServerReply> post_streak_played(const ShareIdentity& identity) {
+    return ask<ServerReply>(identity, {.method = "POST", .path = "/v1/streak/played", .body = "{}"},
+                            parse_streak_reply);
+}
+
+} // namespace server
+
 namespace perf {
 
 namespace {
@@ -128,43 +177,3 @@ void report_play_session(StudioState& studio) {
 }
 
 } // namespace perf
-
-namespace server {
-
-namespace {
-
-std::string report_body(const PerfReport& report) {
-    std::string body = "{\"game\":";
-    json::write_string(report.game, body);
-    text::append(body, ",\"avg_ms\":{:.2},\"p95_ms\":{:.2},\"secs\":{:.1},\"settings\":", report.avg_ms, report.p95_ms,
-                 report.seconds);
-    json::write_string(report.settings, body);
-    if (report.device.starts_with('{')) body += ",\"device\":" + report.device;
-    return body + "}";
-}
-
-// A failure stays silent.
-ServerReply parse_streak_reply(const CallResult& result) {
-    if (!result || !json::lenient_f64(json::get(*result, "credits"))) return reply::NothingNew{};
-    const float credits = number_of<float>(*result, "credits");
-    const std::string_view notice = json::get(*result, "note").text();
-    if (notice.empty()) return reply::NothingNew{credits};
-    return reply::Balance{std::string(notice), credits};
-}
-
-} // namespace
-
-Receiver<ServerReply> post_perf(const ShareIdentity& identity, const PerfReport& report) {
-    return ask<ServerReply>(identity, {.method = "POST", .path = "/v1/perf", .body = report_body(report)},
-                            [](const CallResult& result) -> ServerReply {
-                                if (!result) return reply::Failed{result.error()};
-                                return reply::NothingNew{};
-                            });
-}
-
-Receiver<ServerReply> post_streak_played(const ShareIdentity& identity) {
-    return ask<ServerReply>(identity, {.method = "POST", .path = "/v1/streak/played", .body = "{}"},
-                            parse_streak_reply);
-}
-
-} // namespace server

@@ -21,16 +21,6 @@ void report_play_session(StudioState& studio);
 
 namespace server {
 
-struct PerfReport {
-    std::string game;     // "builtin:kurvane-drift", or the online id
-    std::string device;   // JSON
-    std::string settings; // "lighting=Full;glow=true"
-    float avg_ms = 0;
-    float p95_ms = 0;
-    float seconds = 0; // sampled
-};
-
-Receiver<ServerReply> post_perf(const ShareIdentity& identity, const PerfReport& report);
 Receiver<ServerReply> post_streak_played(const ShareIdentity& identity);
 
 } // namespace server

@@ -81,7 +81,7 @@ Receiver<ServerReply> star_game(const ShareIdentity& identity, std::string_view 
                                 return reply::Starred{
                                     .cart_id = id,
                                     .stars = number_of<uint32_t>(*result, "stars"),
-                                    .starred = json::lenient_bool(json::get(*result, "starred")).value_or(false)};
+                                    .starred = json::is_true(json::get(*result, "starred"))};
                             });
 }
 
@@ -91,7 +91,7 @@ Receiver<ServerReply> report_game(const ShareIdentity& identity, std::string_vie
         identity, {.method = "POST", .path = cart_path(cart_id, "report"), .body = json::write(report)},
         [](const CallResult& result) -> ServerReply {
             if (!result) return reply::Failed{result.error()};
-            return reply::Reported{json::lenient_bool(json::get(*result, "hidden")).value_or(false)};
+            return reply::Reported{json::is_true(json::get(*result, "hidden"))};
         });
 }
 

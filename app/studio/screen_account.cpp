@@ -108,13 +108,6 @@ void draw_delete_account(const StudioState& studio, Canvas& canvas) {
 
 // --- Actions ---
 
-void open_sign_up(StudioState& studio) {
-    studio.sign_up = true;
-    studio.selection = 1;
-    studio.screen = StudioScreen::SignIn;
-    studio.notice = "Sign up for free credits · ◂ ▸ on Mode to sign in instead";
-}
-
 void submit_auth_form(StudioState& studio) {
     if (const std::string_view error = form_error(studio); !error.empty()) {
         studio.notice = error;
@@ -130,12 +123,6 @@ void submit_auth_form(StudioState& studio) {
         studio.status = "Signing in..";
         studio.server_request.start(server::sign_in(studio.identity, email, studio.password));
     }
-}
-
-bool request_busy(StudioState& studio) {
-    if (!studio.server_request.pending()) return false;
-    studio.notice = server::BUSY;
-    return true;
 }
 
 bool save_identity(StudioState& studio, std::string success) {

@@ -1,145 +1,16 @@
-// An AI creation from the request to its outcome: the gates before it, the screens that wait for it and tell how it
-// went, and the plan of an idea that is too big for one request.
+// The screens that wait for a creation and tell how it went.
 #include "app/studio/screens.h"
 
 #include "app/menus/loading_screen.h"
-#include "app/share/site.h"
-#include "app/studio/account.h"
-#include "app/studio/actions.h"
-#include "app/studio/tones.h"
 #include "engine/base/number.h"
 #include "engine/base/text.h"
-#include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
 #include "engine/ui/text_fit.h"
 
-#include <algorithm>
 #include <ranges>
 
 namespace studio {
-
-// --- Gates ---
-
-namespace {
-
-bool refuse(StudioState& studio, Synth& synth, std::string reason) {
-    studio.notice = std::move(reason);
-    menu_sounds::play(synth, REFUSAL_TONE);
-    return false;
-}
-
-} // namespace
-
-uint32_t active_jobs(const StudioState& studio) {
-    const auto is_active = [](const AiJob& job) { return job.status == "queued" || job.status == "running"; };
-    const auto jobs = static_cast<uint32_t>(std::ranges::count_if(studio.jobs, is_active));
-    return jobs + (studio.creation_request.pending() ? 1 : 0);
-}
-
-bool refuse_if_cooking(StudioState& studio, Synth& synth) {
-    if (active_jobs(studio) == 0 && !studio.theme_request.pending()) return false;
-    refuse(studio, synth, "Something is already cooking in your oven");
-    return true;
-}
-
-bool ensure_can_create(StudioState& studio, Synth& synth) {
-    constexpr float LOWEST_PRICE = 0.5F; // credits
-    if (!studio.identity.has_server()) {
-        studio.selection = 0;
-        studio.screen = StudioScreen::Account;
-        return refuse(studio, synth, "Cloud server not configured");
-    }
-    if (!studio.identity.linked()) {
-        open_sign_up(studio);
-        return refuse(studio, synth, "Sign up (free credits) or sign in to create");
-    }
-    if (studio.ai_config.credits >= LOWEST_PRICE) return true;
-    if (studio.creation_enabled()) open_credit_shop(studio);
-    return refuse(studio, synth, "Out of credits · Pick a pack to keep making");
-}
-
-void open_credit_shop(StudioState& studio) {
-    if (!studio.creation_enabled()) {
-        studio.notice = text::format("Buy credits at {} on a phone or computer", SITE_HOST);
-        return;
-    }
-    if (studio.screen != StudioScreen::CreditShop) studio.return_screen = studio.screen;
-    studio.notice.clear();
-    studio.screen = StudioScreen::CreditShop;
-    server::refresh_account(studio);
-}
-
-void toggle_genre(std::vector<uint32_t>& genres, uint32_t genre) {
-    if (genre >= GENRES.size()) return;
-    const auto place = std::ranges::lower_bound(genres, genre);
-    if (place != genres.end() && *place == genre) {
-        genres.erase(place);
-    } else {
-        genres.insert(place, genre);
-    }
-}
-
-// --- A big idea ---
-
-namespace {
-
-constexpr std::string_view TOO_BIG = "XL";
-
-size_t chosen_count(const StudioState& studio) {
-    return static_cast<size_t>(std::ranges::count_if(studio.plan_parts, &PlanChoice::chosen));
-}
-
-// What the chosen parts cost, with the plan itself.
-float price(const StudioState& studio) {
-    float credits = 0;
-    for (size_t row = 0; row < studio.plan_parts.size(); ++row) {
-        const PlanPart* part = plan_part(studio, row);
-        if (part && studio.plan_parts[row].chosen) credits += part->credits;
-    }
-    return credits + studio.big_idea->plan.plan_credits;
-}
-
-} // namespace
-
-const PlanPart* plan_part(const StudioState& studio, size_t row) {
-    if (!studio.big_idea || row >= studio.plan_parts.size()) return nullptr;
-    const std::vector<PlanPart>& parts = studio.big_idea->plan.parts;
-    const uint32_t number = studio.plan_parts[row].number;
-    return number == 0 || number > parts.size() ? nullptr : &parts[number - 1];
-}
-
-void make_big_idea_parts(StudioState& studio, Synth& synth) {
-    if (!studio.big_idea) return;
-    const PlanPart* first = nullptr;
-    for (size_t row = 0; row < studio.plan_parts.size(); ++row) {
-        if (!studio.plan_parts[row].chosen) continue;
-        const PlanPart* part = plan_part(studio, row);
-        if (!part || part->size == TOO_BIG) {
-            studio.notice = "A chosen part is too big for one go: rework it (X)";
-            return;
-        }
-        if (!first) first = part;
-    }
-    if (!first) {
-        studio.notice = "Pick at least one part (A)";
-        return;
-    }
-    const float credits = price(studio);
-    if (credits > studio.ai_config.credits) {
-        refuse(studio, synth, text::format("These parts need about {} credits and you have {}. Pick fewer or top up",
-                                           credits, studio.ai_config.credits));
-        return;
-    }
-    const size_t count = chosen_count(studio);
-    request_creation(studio, count == 1 ? first->title
-                                        : text::format("{} parts, starting with: {}", count, first->title));
-    studio.creation_kind = CreationKind::Game;
-    studio.big_idea.reset();
-    menu_sounds::play(synth, MAKE_TONE);
-}
-
-// --- Working, Done, Failed ---
 
 namespace {
 
@@ -192,80 +63,6 @@ void draw_outcome(const StudioState& studio, Canvas& canvas) {
     } else {
         draw_hints(canvas, {{{U'A', "Try again"}, {U'B', "Edit idea"}}});
     }
-}
-
-// --- The plan's screen ---
-
-namespace {
-
-constexpr int VISIBLE_PARTS = 6;
-constexpr int PART_HEIGHT = 15;
-
-std::string plan_headline(const JobPlan& plan) {
-    if (plan.too_big_for_one_go) return "Too much for one go, so here it is in parts.";
-    if (plan.one_shot_credits) {
-        return text::format("All at once needs about {} credits; you have {}.", *plan.one_shot_credits, plan.balance);
-    }
-    return text::format("You have {} credits. Make it in parts:", plan.balance);
-}
-
-void draw_part(const StudioState& studio, Canvas& canvas, int y, size_t row) {
-    const PlanPart* part = plan_part(studio, row);
-    if (!part) return;
-    const bool marked = row == studio.part_cursor;
-    const bool too_big = part->size == TOO_BIG;
-    ui::draw_row_button(canvas, 22, y - 3, 316, 13, marked);
-
-    const std::string cost = too_big ? "too big" : text::format("~{} cr", part->credits);
-    ui::draw_right_text(canvas, 333, y, cost, too_big ? ui::RED : marked ? ui::LIGHT_GREY : ui::GREY);
-    const std::string label =
-        text::format("{} {}. {}", studio.plan_parts[row].chosen ? "[x]" : "[ ]", row + 1, part->title);
-    font::draw_text(canvas, 27, y, text::fit_width(label, 300 - font::text_width(cost)),
-                    marked ? ui::WHITE : ui::INK);
-}
-
-void draw_make_row(const StudioState& studio, Canvas& canvas, int y) {
-    const bool marked = studio.part_cursor == studio.plan_parts.size();
-    const size_t count = chosen_count(studio);
-    const std::string label =
-        text::format("▸ Make {} part{} · about {} credits", count, count == 1 ? "" : "s", price(studio));
-    ui::draw_row_button(canvas, 22, y, 316, 13, marked);
-    ui::draw_bold_text(canvas, 27, y + 3, text::fit_width(label, 306), marked ? ui::WHITE : ui::BLUE);
-}
-
-void draw_part_detail(const StudioState& studio, Canvas& canvas, int y) {
-    const PlanPart* part = plan_part(studio, studio.part_cursor);
-    const std::string_view detail =
-        part ? std::string_view(part->ask)
-             : "Parts are made one after another on the same game, and each one is saved as it's done.";
-    for (const std::string& line : text::wrap_words(detail, 56) | std::views::take(3)) {
-        font::draw_text(canvas, 24, y, line, ui::GREY);
-        y += 10;
-    }
-}
-
-} // namespace
-
-void draw_big_idea(const StudioState& studio, Canvas& canvas) {
-    if (!studio.big_idea) return;
-    const JobPlan& plan = studio.big_idea->plan;
-    ui::draw_bold_text(canvas, 24, 36, text::ellipsize(plan_headline(plan), 56), ui::INK);
-    font::draw_text(canvas, 24, 47, text::ellipsize(plan.why, 58), ui::GREY);
-
-    const auto count = static_cast<int>(studio.plan_parts.size());
-    const int shown = std::min(count, VISIBLE_PARTS);
-    const int last_shown = std::min(static_cast<int>(studio.part_cursor), count - 1);
-    const int first = std::max(last_shown - (VISIBLE_PARTS - 1), 0);
-    for (int i = 0; i < shown; ++i) draw_part(studio, canvas, 61 + PART_HEIGHT * i, static_cast<size_t>(first + i));
-    const int below = 61 + PART_HEIGHT * shown;
-    draw_make_row(studio, canvas, below);
-    draw_part_detail(studio, canvas, below + 20);
-
-    const std::string_view message =
-        studio.plan_check_request.pending() ? std::string_view("Checking the changed part..") : studio.notice;
-    font::draw_text(canvas, 24, 244, text::ellipsize(message, 50), ui::BLUE);
-    draw_hints(canvas, {{{U'A', "Pick"}, {U'X', "Rework"}, {U'Y', "Make"}, {U'B', "Drop"}}});
-    ui::draw_right_text(canvas, 337, 256, "◂ ▸ move", ui::GREY);
 }
 
 } // namespace studio

@@ -2,7 +2,6 @@
 #include "app/studio/screens.h"
 
 #include "app/share/site.h"
-#include "app/studio/actions.h"
 #include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "engine/ui/buttons.h"
@@ -70,14 +69,6 @@ void draw_digit(Canvas& canvas, int x, uint8_t digit, bool selected) {
     font::draw_text(canvas, x + 12, 106, "▾", STAR_GOLD);
 }
 
-void open_code_entry(StudioState& studio, std::string notice) {
-    studio.code_digits.fill(0);
-    studio.code_cursor = 0;
-    studio.pair_to_reviews = studio.screen == StudioScreen::GameReviews;
-    studio.screen = StudioScreen::PairThisHandheld;
-    studio.notice = std::move(notice);
-}
-
 } // namespace
 
 // --- Screens ---
@@ -108,19 +99,5 @@ void draw_pair_this_handheld(const StudioState& studio, Canvas& canvas) {
     const int word_width = ui::draw_button_word(canvas, 287, 255, "START");
     font::draw_text(canvas, 287 + word_width + 2, 256, "Pair", ui::GREY);
 }
-
-// --- Ways to the second ---
-
-bool require_account(StudioState& studio, std::string_view action) {
-    if (studio.identity.linked()) return false;
-    if (studio.creation_enabled()) {
-        studio.notice = text::format("Sign in (Account) to {}", action);
-    } else {
-        open_code_entry(studio, text::format("Pair this handheld to {}", action));
-    }
-    return true;
-}
-
-void pair_to_rate(StudioState& studio) { open_code_entry(studio, "Pair this handheld to rate games"); }
 
 } // namespace studio

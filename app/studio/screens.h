@@ -34,6 +34,8 @@ void draw_reviews(const StudioState& studio, Canvas& canvas);
 // --- screen_jobs.cpp ---
 void draw_working(const StudioState& studio, Canvas& canvas);
 void draw_outcome(const StudioState& studio, Canvas& canvas); // Done and Failed
+
+// --- screen_big_idea.cpp ---
 void draw_big_idea(const StudioState& studio, Canvas& canvas);
 
 // --- screen_share.cpp, screen_shop.cpp ---

@@ -6,7 +6,7 @@
 //   rolled-back  and names here the version that failed, which goes into "skip"
 #pragma once
 
-#include "app/update/check.h"
+#include "app/update/status.h"
 
 #include <optional>
 

@@ -1,7 +1,7 @@
 // Downloads an accepted update, checks it against its signed manifest, and lays it out for the launcher.
 #pragma once
 
-#include "app/update/check.h"
+#include "app/update/status.h"
 
 namespace ota {
 

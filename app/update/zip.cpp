@@ -159,12 +159,11 @@ Result<> write_entry(const ZipEntry& entry, std::string_view path, const fs::pat
     std::string unpacked;
     const std::string_view contents = TRY(read_contents(entry, unpacked));
     const fs::path target = staging / path;
-    std::error_code error;
-    fs::create_directories(target.parent_path(), error);
-    if (error) return fail("{}", error.message());
+    TRY(file::create_folders(target.parent_path()));
     if (const Result<> written = file::write(target, contents); !written) {
         return fail("write {}: {}", path, written.error());
     }
+    std::error_code error;
     fs::permissions(target, static_cast<fs::perms>(is_executable(entry, path) ? 0755 : 0644), error);
     return {};
 }
@@ -188,8 +187,9 @@ Result<> install_zip(std::string_view zip, const fs::path& staging) {
     std::error_code error;
     fs::remove_all(staging, error);
     StagingFolder folder{staging};
-    fs::create_directories(staging, error);
-    if (error) return fail("make {}: {}", staging.string(), error.message());
+    if (const Result<> made = file::create_folders(staging); !made) {
+        return fail("make {}: {}", staging.string(), made.error());
+    }
 
     bool has_program = false, has_launcher = false;
     for (const ZipEntry& entry : entries) {

@@ -37,11 +37,7 @@ Result<> write_whole(const fs::path& path, std::string_view bytes, bool flush) {
 }
 
 Result<> write_and_rename(const fs::path& path, std::string_view bytes, bool flush) {
-    if (path.has_parent_path()) {
-        std::error_code error;
-        fs::create_directories(path.parent_path(), error);
-        if (error) return system_error(error.value());
-    }
+    TRY(create_folders(path.parent_path()));
     fs::path temporary = path;
     temporary.replace_extension(".tmp");
     Result<> done = write_whole(temporary, bytes, flush);
@@ -51,6 +47,19 @@ Result<> write_and_rename(const fs::path& path, std::string_view bytes, bool flu
 }
 
 } // namespace
+
+Result<> create_folders(const fs::path& folder) {
+    std::error_code error;
+    if (!folder.empty()) fs::create_directories(folder, error);
+    if (error) return std::unexpected(error.message());
+    return {};
+}
+
+Result<> make_folder(const fs::path& folder) {
+    const Result<> made = create_folders(folder);
+    if (!made) return fail("mkdir {}: {}", folder.string(), made.error());
+    return {};
+}
 
 Result<std::string> read(const fs::path& path) {
     const Descriptor in{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};

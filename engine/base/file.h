@@ -29,6 +29,11 @@ Result<> write_atomic(const fs::path& path, std::string_view bytes);
 Result<> replace(const fs::path& path, std::string_view bytes);
 void flush(const fs::path& path);
 
+// Makes a folder and all that are missing above it.
+Result<> create_folders(const fs::path& folder);
+// The same, but the failure names the folder: "mkdir /data/saves: No space left on device".
+Result<> make_folder(const fs::path& folder);
+
 // The folder of the running program; empty when it is not known.
 fs::path program_folder();
 

@@ -24,6 +24,9 @@ struct Random {
     bool operator==(const Random&) const = default;
 };
 
+// To start from: of the system, or for want of that the time. Never the same twice.
+uint64_t random_u64();
+
 // Spreads every bit of the value over the whole result (the last half of SplitMix64).
 constexpr uint64_t mix_bits(uint64_t value) {
     value = (value ^ (value >> 30)) * 0xBF58476D1CE4E5B9ull;

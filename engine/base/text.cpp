@@ -334,7 +334,6 @@ std::string replace_all(std::string_view text, std::string_view from, std::strin
 
 std::optional<double> read_f64(std::string_view text) { return read_float<double>(text); }
 std::optional<float> read_f32(std::string_view text) { return read_float<float>(text); }
-std::optional<int64_t> read_i64(std::string_view text) { return read_integer<int64_t>(text); }
 std::optional<uint64_t> read_u64(std::string_view text) { return read_integer<uint64_t>(text); }
 
 std::string number(double value) { return shortest(value); }

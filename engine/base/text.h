@@ -59,7 +59,6 @@ std::string replace_all(std::string_view text, std::string_view from, std::strin
 std::optional<double> read_f64(std::string_view text);
 std::optional<float> read_f32(std::string_view text);
 // Decimal digits behind an optional sign; nothing when the value does not fit.
-std::optional<int64_t> read_i64(std::string_view text);
 std::optional<uint64_t> read_u64(std::string_view text);
 
 // The shortest digits that read back to the same value, never with an exponent; a whole number has no point.

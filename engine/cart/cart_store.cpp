@@ -11,13 +11,6 @@ namespace {
 
 constexpr size_t MAX_BACKUPS = 20;
 
-Result<> make_folder(const fs::path& folder) {
-    std::error_code error;
-    fs::create_directories(folder, error);
-    if (error) return fail("mkdir {}: {}", folder.string(), error.message());
-    return {};
-}
-
 // --- Earlier versions: "castle-run-1.json", "castle-run-2.json" and so on ---
 
 struct Backup {
@@ -46,7 +39,7 @@ std::vector<Backup> find_backups(const fs::path& history, std::string_view prefi
 }
 
 Result<> back_up(const fs::path& target, const fs::path& history, std::string_view name) {
-    TRY(make_folder(history));
+    TRY(file::make_folder(history));
     const std::string prefix = text::format("{}-", name);
     const std::vector<Backup> backups = find_backups(history, prefix);
     const uint64_t number = backups.empty() ? 1 : backups.back().number + 1;
@@ -87,7 +80,7 @@ Result<fs::path> save_cart(const fs::path& folder, std::string_view id, std::str
 Result<fs::path> save_file(const fs::path& folder, std::string_view name, std::string_view json) {
     const fs::path target = folder / text::format("{}.json", name);
     const fs::path temporary = folder / text::format(".{}.tmp", name);
-    TRY(make_folder(folder));
+    TRY(file::make_folder(folder));
     std::error_code error;
     if (fs::exists(target, error)) TRY(back_up(target, folder / ".history", name));
     if (const Result<> written = file::write_flushed(temporary, json); !written) {

@@ -88,6 +88,7 @@ const JsonValue& at(const JsonValue& value, size_t position);
 std::optional<double> lenient_f64(const JsonValue& value);
 // True or false, a number, or a word like "yes" and "off"; nothing when the value says neither.
 std::optional<bool> lenient_bool(const JsonValue& value);
+inline bool is_true(const JsonValue& value) { return lenient_bool(value).value_or(false); }
 
 // Without any white space. A number that is not finite is written as null, which every reader takes.
 void write(const JsonValue& value, std::string& out);

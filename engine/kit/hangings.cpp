@@ -17,10 +17,6 @@ constexpr uint32_t CORD = colour::rgb(232, 226, 214);
 constexpr int MAX_DOTS = 65536, MAX_PENNANTS = 4096;
 constexpr float MAX_CLOTH = 128;
 
-float step_or_finer(const Camera& camera, float step) {
-    return camera.zoom > 10 ? std::fmin(0.45F / camera.zoom, 0.045F) : step;
-}
-
 Vec2 span_of(const HangingLine& line) { return {line.end.x - line.start.x, line.end.y - line.start.y}; }
 
 int pieces(const HangingLine& line, float spacing, int fewest, int most) {
@@ -40,7 +36,7 @@ void draw_pennant(RenderContext& context, const HangingLine& line, Vec3 top, RGB
     const Ramp ramp = cached_shade_ramp(colour::rgb(colour));
     const Vec2 span = span_of(line);
     const Vec2 along = span * (1 / std::fmax(length(span), 0.01F));
-    const float step = step_or_finer(context, 0.05F);
+    const float step = line_step(context, 0.05F);
     const Steps downs(0, DEPTH, step);
     for (float down = downs.start; down < downs.end; down += step) {
         const float half = HALF_WIDTH * (1 - down / DEPTH);
@@ -80,7 +76,7 @@ struct Billow {
     Billow(const ClothRecord& cloth, float phase)
         : flag(cloth.shape == ClothShape::flag), wind(cloth.wind),
           swing((0.85F * wind + 0.45F) * (flag ? 0.2F : 0.1F)),
-          angle(phase * (1.8F * wind + 3) + cloth.phase_offset) {}
+          angle(phase * (1.8F * wind + 3) + (1.3F * cloth.x + 0.7F * cloth.y)) {} // neighbours sway one after another
 
     // A flag hardly moves at its pole, other cloths at their line. Parts are from 0 to 1.
     float out(float wave, float part_across, float part_down) const {
@@ -95,7 +91,7 @@ struct Billow {
 namespace kit {
 
 void draw_cable(RenderContext& context, const HangingLine& line, uint32_t colour) {
-    const int intervals = pieces(line, step_or_finer(context, 0.07F), 4, MAX_DOTS - 1);
+    const int intervals = pieces(line, line_step(context, 0.07F), 4, MAX_DOTS - 1);
     for (int i = 0; i <= intervals; ++i) {
         const Vec3 dot = line.at(static_cast<float>(i) / static_cast<float>(intervals));
         context.plot_point(colour | colour::OPAQUE, dot.x, dot.y, dot.z);
@@ -134,10 +130,8 @@ void draw_laundry_line(RenderContext& context, const HangingLine& line, std::spa
                             .z = top.z,
                             .width = garment.width,
                             .height = garment.height,
-                            .phase_offset = 1.3F * top.x + 0.7F * top.y,
                             .wind = wind,
                             .colour = colours[static_cast<size_t>(i) % colours.size()],
-                            .colour2 = {244, 238, 224},
                             .shape = garment.shape,
                             .along_x = std::fabs(span.x) >= std::fabs(span.y),
                             .striped = i % 4 == 1},
@@ -153,7 +147,7 @@ void draw_hanging_cloth(RenderContext& context, const ClothRecord& record, float
     const Ramp stripes = cached_shade_ramp(colour::rgb(cloth.colour2));
     const Billow billow(cloth, phase);
     const Camera camera = context;
-    const float step = step_or_finer(camera, 0.065F);
+    const float step = line_step(camera, 0.065F);
     const Steps acrosses(0, cloth.width, step), downs(0, cloth.height, step);
     for (float u = acrosses.start; u <= acrosses.end; u += step) {
         const float across = u - cloth.width / 2;

@@ -18,10 +18,9 @@ struct ClothRecord {
     float z = 0;
     float width = 1;
     float height = 1;
-    float phase_offset = 0; // in radians
-    float wind = 0;         // from 0 to about 1.2
+    float wind = 0; // from 0 to about 1.2
     RGB colour{};
-    RGB colour2{}; // of the stripes
+    RGB colour2{244, 238, 224}; // of the stripes
     ClothShape shape = ClothShape::rectangle;
     bool along_x = false; // the top edge runs along x, else along y
     bool striped = false;
@@ -41,6 +40,12 @@ struct HangingLine {
         return point;
     }
 };
+
+// A flag; its pole stands at the end where x is lower. `top` is the middle of the top edge.
+inline ClothRecord flag_cloth(Vec3 top, float width, float height, RGB colour, float wind = 1) {
+    return {.x = top.x, .y = top.y, .z = top.z, .width = width, .height = height, .wind = wind, .colour = colour,
+            .shape = ClothShape::flag, .along_x = true};
+}
 
 // These charge nothing. Phases are in radians; a cloth sways 1.8 wind + 3 times as fast as its phase, a pennant 3.2
 // times.

@@ -14,8 +14,6 @@ constexpr int32_t FAR = 1 << 28; // pixels; sums of such places fit
 constexpr float GLOWING_FLASH = 0.5F;
 constexpr float FLASH_GLOW = 90.0F;
 
-int32_t line_steps(float steps) { return num::to_i32(std::min(std::ceil(steps), pixel_core::MAX_LINE_STEPS)); }
-
 float part_of(int32_t step, int32_t steps) { return static_cast<float>(step) / static_cast<float>(std::max(steps, 1)); }
 
 template <class Change>
@@ -132,7 +130,7 @@ void PixelCore::stroke_polyline(std::span<const Vec2> points, uint32_t colour, f
     if (points.size() < 2) return;
     const auto segments = static_cast<float>(points.size() - 1);
     for (size_t k = 0; k + 1 < points.size(); ++k) {
-        const int32_t steps = line_steps(std::fmax(length(points[k + 1] - points[k]), 0.5F) * 1.6F);
+        const int32_t steps = pixel_core::line_steps(std::fmax(length(points[k + 1] - points[k]), 0.5F) * 1.6F);
         for (int32_t step = 0; step <= steps; ++step) {
             const float t = part_of(step, steps);
             const Vec2 centre = mix(points[k], points[k + 1], t);
@@ -229,7 +227,7 @@ void PixelCore::draw_rod(uint32_t colour, uint32_t thickness, uint8_t layer, flo
     const Vec2 way{x1 - x0, y1 - y0};
     const float size = std::fmax(length(way), 0.5F);
     const Vec2 across{-way.y / size, way.x / size};
-    const int32_t steps = line_steps(size * 1.6F);
+    const int32_t steps = pixel_core::line_steps(size * 1.6F);
     const float first_offset = 0.0F - static_cast<float>(thickness - 1) / 2.0F;
     for (int32_t step = 0; step <= steps; ++step) {
         const Vec2 centre = Vec2{x0, y0} + way * part_of(step, steps);
@@ -282,18 +280,11 @@ void PixelCore::fill_ellipse(int32_t cx, int32_t cy, int32_t rx, int32_t ry, uin
 
 void PixelCore::draw_line(uint32_t colour, uint8_t layer, uint8_t emission, float x0, float y0, float x1, float y1,
                           float width, uint8_t material) {
-    const int32_t steps = line_steps(std::fmax(length(Vec2{x1 - x0, y1 - y0}), 1.0F) * 1.5F);
     const bool thin = width <= 0.65F;
     const int32_t reach = thin ? 0 : num::to_i32(std::ceil(width));
     GPixel pixel{.albedo = colour, .layer = layer, .normal_y = -40, .emission = emission, .material = material};
-    for (int32_t step = 0; step <= steps; ++step) {
-        const float t = part_of(step, steps);
-        const int32_t x = num::round_to_i32(mix(x0, x1, t));
-        const int32_t y = num::round_to_i32(mix(y0, y1, t));
-        if (thin) {
-            plot(x, y, pixel);
-            continue;
-        }
+    pixel_core::walk_line({x0, y0}, {x1, y1}, [&](int32_t x, int32_t y) {
+        if (thin) return plot(x, y, pixel);
         for (int32_t i = -reach; i <= reach; ++i) {
             for (int32_t j = -reach; j <= reach; ++j) {
                 if (static_cast<float>(i * i + j * j) > width * width) continue;
@@ -302,5 +293,5 @@ void PixelCore::draw_line(uint32_t colour, uint8_t layer, uint8_t emission, floa
                 plot(x + j, y + i, pixel);
             }
         }
-    }
+    });
 }

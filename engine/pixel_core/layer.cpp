@@ -27,7 +27,7 @@ struct Steps {
 Steps steps_along(float x0, float y0, float x1, float y1, float per_pixel, float least_length) {
     const Vec2 way{x1 - x0, y1 - y0};
     const float size = std::fmax(length(way), least_length);
-    return {to_whole(std::min(std::ceil(size * per_pixel), pixel_core::MAX_LINE_STEPS)), way, size};
+    return {pixel_core::line_steps(size * per_pixel), way, size};
 }
 
 // --- Foliage ---

@@ -2,8 +2,10 @@
 #pragma once
 
 #include "engine/base/number.h"
+#include "engine/base/vec.h"
 #include "engine/render/canvas.h"
 
+#include <cmath>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -131,8 +133,17 @@ struct Bend {
 // The direction of a rectangle's surface in one of its columns and rows.
 Bend bend(BevelProfile profile, int32_t bevel, int32_t column, int32_t row, int32_t width, int32_t height);
 
-// No line is longer than this many steps, whatever its ends.
-inline constexpr float MAX_LINE_STEPS = 65536;
+// Whole steps, and never more than a frame has time for, whatever the line's ends.
+inline int32_t line_steps(float steps) { return num::to_i32(std::fmin(std::ceil(steps), 65536.0F)); }
+// Calls plot(x, y) for the pixels of a line, for some of them twice.
+template <class Plot>
+void walk_line(Vec2 from, Vec2 to, Plot plot) {
+    const int32_t steps = line_steps(std::fmax(length(to - from), 1.0F) * 1.5F);
+    for (int32_t step = 0; step <= steps; ++step) {
+        const Vec2 point = mix(from, to, static_cast<float>(step) / static_cast<float>(steps));
+        plot(num::round_to_i32(point.x), num::round_to_i32(point.y));
+    }
+}
 
 // A float as a part of a normal: truncated, at most 127 either way.
 constexpr int8_t to_normal(float value) { return static_cast<int8_t>(num::to_i32(num::clamp(value, -127.0F, 127.0F))); }

@@ -3,6 +3,8 @@
 #include "engine/record/record.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace cart {
 
@@ -126,6 +128,12 @@ float lenient_f32(const JsonValue& value, float other, float min, float max) {
     if (!(min <= max)) stop_program("cart: a number's range is upside down");
     const std::optional<double> number = json::lenient_f64(value);
     if (!number || !std::isfinite(*number)) return other;
+    return std::clamp(num::to_f32(*number), min, max);
+}
+
+std::optional<float> optional_f32(const JsonValue& value, float min, float max) {
+    const std::optional<double> number = json::lenient_f64(value);
+    if (!number || std::isnan(*number)) return std::nullopt;
     return std::clamp(num::to_f32(*number), min, max);
 }
 

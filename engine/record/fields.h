@@ -81,9 +81,12 @@ Int lenient_int(const JsonValue& value, Int other, Int min, Int max) {
     const auto as_float = [](Int number) { return static_cast<float>(number); };
     return num::to<Int>(lenient_f32(value, as_float(other), as_float(min), as_float(max)));
 }
+// A number that the cart may leave out.
+std::optional<float> optional_f32(const JsonValue& value, float min, float max);
 // A finite number, rounded and within 0..255.
 std::optional<uint8_t> lenient_byte(const JsonValue& value);
 using json::lenient_bool;
+using json::is_true;
 // Six digits, with or without '#'.
 std::optional<RGB> read_hex_color(std::string_view digits);
 // "#rrggbb" or [r, g, b].

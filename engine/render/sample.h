@@ -139,6 +139,11 @@ inline float sample_step(const Camera& camera, float base) {
     return camera.perspective > 0.0F ? step * 0.68F : step;
 }
 
+// Of lines and cloth: less than half a pixel near the camera, and `afar` from far away.
+inline float line_step(const Camera& camera, float afar) {
+    return camera.zoom > 10.0F ? std::fmin(0.45F / camera.zoom, 0.045F) : afar;
+}
+
 // The values from `start` to `end` by repeated addition: for (float t = s.start; t <= s.end; t += s.step).
 struct Steps {
     float start = 0;

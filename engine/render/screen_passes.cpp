@@ -233,6 +233,15 @@ void RenderContext::apply_rim_and_ink() {
 
 namespace {
 
+// The layers and, worked out from the settings, the look of the ink.
+struct InkJob : InkLayers {
+    float outline_step = 0; // how far a pixel must stand out from a neighbour to be outlined
+    float crease_step = 0;  // and from both neighbours together to be a crease
+    uint32_t outline_strength = 0; // in 256ths
+    uint32_t crease_strength = 0;
+    uint8_t tone = 0;
+};
+
 constexpr uint32_t TONES[4] = {0, colour::rgb(36, 32, 34), colour::rgb(58, 34, 24), colour::rgb(28, 38, 58)};
 
 std::optional<InkJob> ink_job(const InkLayers& layers) {
@@ -318,14 +327,16 @@ void ink_moving_row(const InkJob& job, uint32_t* colours, int row) {
     }
 }
 
-} // namespace
-
+// One band of the picture. `rows` are its colours, beginning with those of `first_row`; neither the first nor the
+// last row of the picture may be in it.
 void ink_outline_rows(const InkJob& job, uint32_t* rows, int first_row, int end_row) {
     for (int row = first_row; row < end_row; ++row, rows += job.width) {
         if (job.static_depth) ink_moving_row(job, rows, row);
         else ink_span<false>(job, rows, row, 1, job.width - 1);
     }
 }
+
+} // namespace
 
 void draw_ink_outlines(uint32_t* colour, const InkLayers& layers) {
     const std::optional<InkJob> job = ink_job(layers);

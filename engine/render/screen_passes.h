@@ -31,16 +31,3 @@ struct InkLayers {
 
 // Draws outlines into the picture's colours as the ink settings say, on both cores.
 void draw_ink_outlines(uint32_t* colour, const InkLayers& layers);
-
-// The layers and, worked out from the settings, the look of the ink.
-struct InkJob : InkLayers {
-    float outline_step = 0; // how far a pixel must stand out from a neighbour to be outlined
-    float crease_step = 0;  // and from both neighbours together to be a crease
-    uint32_t outline_strength = 0; // in 256ths
-    uint32_t crease_strength = 0;
-    uint8_t tone = 0;
-};
-
-// One band of the picture. `rows` are its colours, beginning with those of `first_row`; neither the first nor the
-// last row of the picture may be in it.
-void ink_outline_rows(const InkJob& job, uint32_t* rows, int first_row, int end_row);

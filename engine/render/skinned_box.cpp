@@ -42,7 +42,7 @@ int64_t draw_face(RenderContext& context, const Ramp& ramp, const SkinTexture* s
 }
 
 float skin_step(const Camera& camera) {
-    const float step = camera.zoom > 10.0F ? std::min(0.45F / camera.zoom, 0.045F) : 0.08F;
+    const float step = line_step(camera, 0.08F);
     return camera.perspective > 0.0F ? step * 0.72F : step;
 }
 

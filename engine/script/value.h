@@ -215,6 +215,7 @@ std::string_view text_of(const ScriptValue& value, std::string& buffer);
 std::string number_to_text(double number);
 // The language's ==: by content, tables and functions by identity.
 bool values_equal(const ScriptValue& a, const ScriptValue& b);
+bool same_text(const ScriptText& a, const ScriptText& b);
 // In characters, as # and string.len count.
 size_t char_count(const ScriptText& text);
 

@@ -14,7 +14,7 @@ constexpr size_t MAX_DECAL_COLORS = 6;
 constexpr size_t MAX_DECAL_CELLS = 16; // each way
 constexpr uint8_t MAX_DEPTH = 1;
 
-bool is_true(const JsonValue& value) { return cart::lenient_bool(value).value_or(false); }
+using json::is_true;
 
 // --- Layers ---
 

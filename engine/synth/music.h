@@ -22,6 +22,10 @@ struct Mood {
 
 const Mood& mood_of(const MusicState& music);
 
+// The calm moods that the menus take turns between.
+bool is_hub_mood(MusicMood mood);
+MusicMood draw_hub_mood(Random& rng);
+
 // Moves on to the next step, through the sections of the song and from song to song.
 void next_step(MusicState& music);
 

@@ -1,6 +1,7 @@
 #include "engine/synth/synth.h"
 
 #include "engine/base/number.h"
+#include "engine/synth/music.h"
 
 #include <cmath>
 #include <numbers>
@@ -129,6 +130,26 @@ void synth::excite_pluck(PluckVoice& voice, Random& rng, float freq, float amp, 
         voice.line[i] = value;
     }
     voice.samples_left = 48510;
+}
+
+// --- Music ---
+
+void Synth::play_hub_music() {
+    if (music.hub_music && synth::is_hub_mood(music.mood)) return;
+    const MusicMood mood = synth::draw_hub_mood(music.rng);
+    if (mood != music.mood) synth::switch_mood(music, mood);
+    music.hub_music = true;
+}
+
+void Synth::cut_ambience() {
+    ambience_cut = true;
+    for (AmbienceBed* bed : {&bed_low, &bed_high}) bed->level = bed->target = 0;
+}
+
+void Synth::play_game_music(MusicMood mood) {
+    cut_ambience();
+    music.hub_music = false;
+    if (mood != music.mood) synth::switch_mood(music, mood);
 }
 
 // --- From the app's side to the audio thread's ---

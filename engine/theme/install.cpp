@@ -1,5 +1,6 @@
 #include "engine/theme/install.h"
 
+#include "engine/base/file.h"
 #include "engine/base/process.h"
 #include "engine/theme/catalogue.h"
 
@@ -8,13 +9,6 @@ namespace theme {
 namespace fs = std::filesystem;
 
 namespace {
-
-Result<> make_folder(const fs::path& folder) {
-    std::error_code error;
-    fs::create_directories(folder, error);
-    if (error) return fail("mkdir {}: {}", folder.string(), error.message());
-    return {};
-}
 
 // Also what is no folder. Whatever can't be removed stays.
 void remove_leftovers(const fs::path& path) {
@@ -69,7 +63,7 @@ Result<uint64_t> copy_entry(const fs::directory_entry& entry, const fs::path& ta
 
 Result<> install_theme_pack(const ThemePackInfo& pack, const fs::path& themes) {
     if (!pack.path) return fail("Pack '{}' is missing from the app's themes folder", pack.folder);
-    TRY(make_folder(themes));
+    TRY(file::make_folder(themes));
     const fs::path target = themes / pack.folder;
     const fs::path copy = themes / text::format(".{}.copying", pack.folder);
     const fs::path old = themes / text::format(".{}{}", pack.folder, WAITING);
@@ -97,7 +91,7 @@ void restore_installed_packs(const fs::path& themes) {
 }
 
 Result<uint64_t> copy_dir_recursive(const fs::path& source, const fs::path& target) {
-    TRY(make_folder(target));
+    TRY(file::make_folder(target));
     std::error_code error;
     fs::directory_iterator entry(source, error);
     if (error) return fail("read {}: {}", source.string(), error.message());

@@ -30,9 +30,9 @@ Result<> named(const Result<>& written, const fs::path& path) {
 }
 
 Result<> write_files(const fs::path& folder, const Pictures& pictures, BenchResult& result) {
-    std::error_code error;
-    fs::create_directories(folder, error);
-    if (error) return fail("create_dir_all {}: {}", folder.string(), error.message());
+    if (const Result<> made = file::create_folders(folder); !made) {
+        return fail("create_dir_all {}: {}", folder.string(), made.error());
+    }
 
     const std::pair<const Canvas&, std::string_view> shots[] = {
         {pictures.waited, "_01_initial.png"},

@@ -19,11 +19,22 @@ constexpr uint32_t WAIT_FRAMES = 20;
 constexpr uint32_t START_FRAMES = 30;
 constexpr uint32_t SAMPLES = synth::sample_rate / 60 * 2; // a frame's sound, left and right
 
-template <class Action>
-double milliseconds(Action action) {
-    const auto start = std::chrono::steady_clock::now();
-    action();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+// The frame with the texts that stand over it while it is played.
+Canvas capture_frame(Game& game, RenderContext& context) {
+    game.render(context);
+    ui::draw_rules_overlay(context.frame_colour, game);
+    return context.frame_colour;
+}
+
+// Differs when the player reads something else.
+std::string hud_fingerprint(const StatusLine& status) {
+    std::string hud;
+    for (const StatusChip& chip : status.chips) {
+        text::append(hud, "{}|{}|{}/{};", chip.text, chip.sub_text, chip.filled_pips, chip.pips);
+    }
+    hud += status.footer;
+    if (status.dialog) text::append(hud, "|dlg:{}", status.dialog->text);
+    return hud;
 }
 
 struct Player {
@@ -154,6 +165,18 @@ void measure_times(std::vector<double> times, BenchResult& result) {
     result.max_frame_ms = times.back();
 }
 
+struct ColorStats {
+    uint32_t unique = 0;
+    double dominant_pct = 0; // of the most frequent colour
+};
+
+ColorStats color_stats(const Canvas& picture) {
+    std::unordered_map<uint32_t, uint32_t> counts(448);
+    uint32_t largest = 0;
+    for (const uint32_t pixel : picture) largest = std::max(largest, ++counts[pixel]);
+    return {static_cast<uint32_t>(counts.size()), largest * 100.0 / FRAME_PIXELS};
+}
+
 void measure_pictures(const Pictures& pictures, BenchResult& result) {
     result.idle_diff_pct = pixel_change(pictures.first, pictures.waited);
     result.start_diff_pct = pixel_change(pictures.waited, pictures.started);
@@ -187,33 +210,10 @@ Pictures play(Game& game, BenchResult& result) {
     return pictures;
 }
 
-Canvas capture_frame(Game& game, RenderContext& context) {
-    game.render(context);
-    ui::draw_rules_overlay(context.frame_colour, game);
-    return context.frame_colour;
-}
-
-std::string hud_fingerprint(const StatusLine& status) {
-    std::string hud;
-    for (const StatusChip& chip : status.chips) {
-        text::append(hud, "{}|{}|{}/{};", chip.text, chip.sub_text, chip.filled_pips, chip.pips);
-    }
-    hud += status.footer;
-    if (status.dialog) text::append(hud, "|dlg:{}", status.dialog->text);
-    return hud;
-}
-
 double pixel_change(const Canvas& before, const Canvas& after) {
     size_t changed = 0;
     for (size_t pixel = 0; pixel < FRAME_PIXELS; ++pixel) changed += before[pixel] != after[pixel];
     return static_cast<double>(changed) * 100 / FRAME_PIXELS;
-}
-
-ColorStats color_stats(const Canvas& picture) {
-    std::unordered_map<uint32_t, uint32_t> counts(448);
-    uint32_t largest = 0;
-    for (const uint32_t pixel : picture) largest = std::max(largest, ++counts[pixel]);
-    return {static_cast<uint32_t>(counts.size()), largest * 100.0 / FRAME_PIXELS};
 }
 
 } // namespace bench

@@ -3,6 +3,8 @@
 
 #include "runner/bench/bench.h"
 
+#include <chrono>
+
 namespace bench {
 
 // What the player saw, in this order.
@@ -17,18 +19,15 @@ struct Pictures {
 // Plays for `frames_run` frames and writes what is measured into the result.
 Pictures play(Game& game, BenchResult& result);
 
-// The frame with the texts that stand over it while it is played.
-Canvas capture_frame(Game& game, RenderContext& context);
-// Differs when the player reads something else.
-std::string hud_fingerprint(const StatusLine& status);
+// How long the action takes.
+template <class Action>
+double milliseconds(Action action) {
+    const auto start = std::chrono::steady_clock::now();
+    action();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
 
 // In percent of the pixels.
 double pixel_change(const Canvas& before, const Canvas& after);
-
-struct ColorStats {
-    uint32_t unique = 0;
-    double dominant_pct = 0; // of the most frequent colour
-};
-ColorStats color_stats(const Canvas& picture);
 
 } // namespace bench

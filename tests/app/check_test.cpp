@@ -1,5 +1,6 @@
 #include "app/update/check.h"
 
+#include "app/update/releases.h"
 #include "tests/app/update_fixture.h"
 #include "version.h"
 

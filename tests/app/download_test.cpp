@@ -1,5 +1,6 @@
 #include "app/update/download.h"
 
+#include "app/update/releases.h"
 #include "app/update/sha256.h"
 #include "tests/app/update_fixture.h"
 

@@ -1,7 +1,7 @@
 // An update folder, and a script in curl's place that finds every address in the folder "web".
 #pragma once
 
-#include "app/update/check.h"
+#include "app/update/status.h"
 #include "tests/app/fake_curl.h"
 #include "tests/app/release.h"
 

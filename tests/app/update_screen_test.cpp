@@ -1,4 +1,4 @@
-#include "app/update/check.h"
+#include "app/update/status.h"
 #include "engine/ui/colours.h"
 #include "tests/app/app_fixture.h"
 

@@ -26,7 +26,7 @@ TEST(Text, ReadsDecimalNumbersOnly) {
     EXPECT_TRUE(std::isnan(text::read_f64("nan").value()));
     for (const char* bad : {"", "+", "0x10", "1,5", " 1", "1 ", "+-1", "nan(1)", "1e"}) EXPECT_FALSE(text::read_f64(bad)) << bad;
     EXPECT_FALSE(text::read_u64("-1"));
-    EXPECT_EQ(text::read_i64("+12"), 12);
+    EXPECT_EQ(text::read_u64("+12"), 12U);
 }
 
 TEST(Text, FormatsByPattern) {

@@ -1,4 +1,4 @@
-#include "engine/cart/view/building.h"
+#include "engine/cart/houses/building.h"
 
 #include "engine/render/ink_tag.h"
 #include "tests/kit/drawn.h"

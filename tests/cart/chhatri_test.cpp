@@ -1,4 +1,4 @@
-#include "engine/cart/view/chhatri.h"
+#include "engine/cart/houses/chhatri.h"
 
 #include "engine/render/colour.h"
 #include "tests/render/picture.h"

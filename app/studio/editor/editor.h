@@ -164,8 +164,6 @@ std::vector<EditorRow> rows(const EditorState& state);
 std::optional<RGB> row_swatch(const EditorState& state, const EditorRow& row);
 std::string piece_label(const RemixPiece& piece);
 uint32_t cart_engine(const EditorState& state); // in ENGINE_CHOICES
-// A looping scene with a script; everything else is a game.
-bool is_zumlet(const JsonValue& cart);
 // The first prop of a kind, or null. Kinds are compared trimmed and without letter case.
 const JsonValue& first_prop(const JsonValue& cart, std::string_view kind);
 bool is_prop_of_kind(const JsonValue& prop, std::string_view kind);

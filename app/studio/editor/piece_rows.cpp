@@ -90,7 +90,7 @@ FieldKind parameter_kind(const JsonValue& parameter) {
     const float fallback = number("value", min);
     float step = (max - min) / 20;
     if (!(step > MIN_STEP && std::isfinite(step))) step = MIN_STEP;
-    if (json::lenient_bool(json::get(parameter, "int")).value_or(false)) step = 1;
+    if (json::is_true(json::get(parameter, "int"))) step = 1;
     if (max < min) std::swap(min, max); // as the scene reads them
     return FieldKind::number(min, max, step, fallback);
 }

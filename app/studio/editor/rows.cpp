@@ -64,6 +64,9 @@ EditorRow section_row(std::string label, EditorSection section) {
     return {std::move(label), {.kind = Kind::OpenSection, .section = section}};
 }
 
+// A looping scene with a script; everything else is a game.
+bool is_zumlet(const JsonValue& cart) { return json::get(json::get(cart, "scene"), "script").is_string(); }
+
 std::vector<EditorRow> top_rows(const EditorState& state) {
     const bool zumlet = is_zumlet(state.cart);
     std::vector<EditorRow> rows;
@@ -247,8 +250,6 @@ uint32_t cart_engine(const EditorState& state) {
     const Result<CartRecord> record = cart::load_cart(json::write(state.cart));
     return record ? static_cast<uint32_t>(record->engine) : 0;
 }
-
-bool is_zumlet(const JsonValue& cart) { return json::get(json::get(cart, "scene"), "script").is_string(); }
 
 const JsonValue& first_prop(const JsonValue& cart, std::string_view kind) {
     const JsonValue& props = json::get(cart, "props");

@@ -5,6 +5,7 @@
 #include "engine/cart/core/props.h"
 #include "engine/cart/core/skins.h"
 #include "engine/cart/core/sprite_art.h"
+#include "engine/cart/scales.h"
 #include "engine/record/record.h"
 
 #include <algorithm>
@@ -16,8 +17,7 @@ namespace {
 constexpr uint32_t WIDEST_WORLD = 2816;
 
 uint32_t width_in_pixels(const CartArena& arena) {
-    constexpr float UNIT = 22;
-    const uint32_t width = num::to_u32(2.0F * arena.half_w * UNIT);
+    const uint32_t width = num::to_u32(2.0F * arena.half_w * cart::CORE_SCALE);
     return (std::clamp<uint32_t>(width, FRAME_WIDTH, WIDEST_WORLD) + 7) & ~7U;
 }
 

@@ -1,6 +1,7 @@
 // The ground of a lit 2-D cart: stones under a strip of grass, and water between stone banks.
 #include "engine/cart/core/backdrop.h"
 #include "engine/cart/core/tint.h"
+#include "engine/cart/scales.h"
 #include "engine/pixel_core/layer_props.h"
 #include "engine/record/record.h"
 
@@ -15,7 +16,6 @@ using pixel_core::LEAFY, pixel_core::SHINY, pixel_core::WATERY;
 
 constexpr int32_t WATER_ROW = 220;
 constexpr int32_t TOP_ROW = 215; // of the grass and the banks
-constexpr float UNIT = 22;       // pixels of an arena unit
 constexpr std::array<uint32_t, 3> WATER_COLOURS = {0x102836, 0x263A4E, 0x245668};
 
 struct Ground {
@@ -71,7 +71,7 @@ std::vector<WaterSpan> find_water(const core_cart::BackdropFacts& facts) {
     std::vector<WaterSpan> spans;
     const auto add = [&](float x, float size, int32_t least, int32_t most) {
         const int32_t centre = core_cart::world_column(facts.record, facts.world_width, x);
-        const int32_t half = std::clamp(num::to_i32(size * UNIT), least, most) / 2;
+        const int32_t half = std::clamp(num::to_i32(size * cart::CORE_SCALE), least, most) / 2;
         spans.push_back({std::max(centre - half, 4),
                          std::min(centre + half, static_cast<int32_t>(facts.world_width) - 4), WATER_ROW});
     };

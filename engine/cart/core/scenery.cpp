@@ -9,6 +9,8 @@
 namespace core_cart {
 namespace {
 
+using pixel_core::walk_line;
+
 constexpr uint8_t HERE = 112; // the depth of most things that move
 
 // --- Lamps ---
@@ -102,15 +104,6 @@ void draw_pennants(CoreFrame& frame) {
             {cloth.x + length, cloth.y + 3 + 2.4F * std::sin(phase - 2.1F)},
         }};
         frame.core.stroke_polyline(points, cloth.colour, 3.2F, 1.4F, cloth.shade_colour, HERE);
-    }
-}
-
-template <class Plot> void walk_line(Vec2 from, Vec2 to, Plot plot) {
-    const float steps = std::ceil(std::fmax(length(to - from), 1.0F) * 1.5F);
-    const int32_t count = num::to_i32(std::fmin(steps, pixel_core::MAX_LINE_STEPS));
-    for (int32_t j = 0; j <= count; ++j) {
-        const Vec2 point = mix(from, to, static_cast<float>(j) / static_cast<float>(count));
-        plot(num::round_to_i32(point.x), num::round_to_i32(point.y));
     }
 }
 

@@ -114,6 +114,16 @@ void steer(CartGame& game, Vec2 direction, float dt) {
     state.boat_speed = length(velocity);
 }
 
+bool boat_blocked(const CartGame& game, Vec2 at) {
+    if (!cart::in_arena(game.record, at, 0.5F) || !is_on_water(game.record, at)) return true;
+    return std::ranges::any_of(game.record.props, [&](const CartProp& prop) {
+        if (!prop.solid) return false;
+        const float distance = length(Vec2{at.x - prop.x, at.y - prop.y});
+        if (prop.kind == PropKind::rock) return distance < 0.45F * prop.w + 0.35F;
+        return prop.kind == PropKind::boat && distance < 1.15F;
+    });
+}
+
 // True when the boat bumped into something.
 bool drift(CartGame& game, float dt) {
     const float x = game.player.at.x + game.player.velocity.x * dt;
@@ -240,16 +250,6 @@ void pick_next_delivery(CartGame& game) {
     state.parcel_kind = static_cast<uint8_t>(state.delivery_chapter % PARCELS.size());
     state.fragile_warning_armed = true;
     game.message = PARCELS[state.parcel_kind].errand;
-}
-
-bool boat_blocked(const CartGame& game, Vec2 at) {
-    if (!cart::in_arena(game.record, at, 0.5F) || !is_on_water(game.record, at)) return true;
-    return std::ranges::any_of(game.record.props, [&](const CartProp& prop) {
-        if (!prop.solid) return false;
-        const float distance = length(Vec2{at.x - prop.x, at.y - prop.y});
-        if (prop.kind == PropKind::rock) return distance < 0.45F * prop.w + 0.35F;
-        return prop.kind == PropKind::boat && distance < 1.15F;
-    });
 }
 
 bool can_walk_ashore(const CartRecord& record, Vec2 at) {

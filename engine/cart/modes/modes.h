@@ -17,7 +17,6 @@ inline constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
 StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
                                 float camera_sin);
 void pick_next_delivery(CartGame& game);
-bool boat_blocked(const CartGame& game, Vec2 at);
 bool can_walk_ashore(const CartRecord& record, Vec2 at);
 std::optional<Vec2> find_landing_spot(const CartGame& game, Vec2 at);
 void draw_courier_hud(const CartGame& game, RenderContext& context);

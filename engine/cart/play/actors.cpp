@@ -13,7 +13,6 @@ namespace cart {
 
 namespace {
 
-constexpr uint32_t DUST = colour::pixel(236, 224, 198);
 constexpr uint32_t AIR_COLOUR = colour::pixel(136, 242, 168);
 
 // What an actor's step works with: copies, because the lists can change under it.
@@ -221,8 +220,8 @@ void come_back(Step& step) {
     actor.alive = true;
     settle(step.game, actor, {x, z});
     if (step.entity.role != EntityRole::foe) return;
-    actor.appear_timer = 0.75F;
-    spawn_particles(step.game, DUST, 8, {x, z}, 0.25F);
+    actor.appear_timer = APPEAR_SECONDS;
+    raise_dust(step.game, {x, z});
 }
 
 void appear(Step& step) {
@@ -341,7 +340,7 @@ StageState live(Step& step, uint32_t index) {
 
 } // namespace
 
-StageState update_actors(CartGame& game, const Buttons&, Synth& synth, float dt) {
+StageState update_actors(CartGame& game, Synth& synth, float dt) {
     const size_t count = game.actors.size();
     for (uint32_t i = 0; i < count; ++i) {
         Step step{game, synth, dt, game.actors[i], game.record.entities[game.actors[i].entity]};

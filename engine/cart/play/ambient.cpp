@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "engine/cart/core/core_cart.h"
+#include "engine/cart/scales.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/view/view.h"
 #include "engine/cart/voxel/voxel_cart.h"
@@ -103,7 +104,7 @@ Vec2 view_offset(CameraMotion motion, float angle, const Reach& reach) {
 
 void move_stack_view(StackCart& cart, const CartRecord& record, CameraMotion motion, float angle, float dt) {
     if (cart.is_building()) cart.run_build_steps(record, 64);
-    const Vec2 half = Vec2{record.arena.half_w, record.arena.half_h} * 16;
+    const Vec2 half = Vec2{record.arena.half_w, record.arena.half_h} * cart::STACK_SCALE;
     const Reach reach = {{std::fmin(0.28F * half.x, 80.0F), std::fmin(0.2F * half.y, 56.0F)},
                          {0.08F * half.x, 0.05F * half.y}};
     const Vec2 offset = motion == CameraMotion::orbit ? Vec2{} : view_offset(motion, angle, reach);

@@ -33,7 +33,7 @@ StageState update_projectiles(CartGame& game, Synth& synth, float dt);
 
 // --- Actors (actors.cpp) ---
 
-StageState update_actors(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
+StageState update_actors(CartGame& game, Synth& synth, float dt);
 
 // --- Script (script_api.cpp, creative.cpp) ---
 
@@ -44,7 +44,5 @@ std::optional<uint32_t> find_entity(const CartRecord& record, std::string_view n
 // --- Menus of a survivor run (run_menus.cpp) ---
 
 void restart_run(CartGame& game);
-void retry_run(CartGame& game);
-void build_menu_input(CartGame& game, const Buttons& buttons, Synth& synth);
 
 } // namespace cart

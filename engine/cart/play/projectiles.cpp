@@ -24,8 +24,7 @@ bool hits_player(const CartGame& game, const Bolt& bolt) {
 bool hits_actor(const CartGame& game, const Bolt& bolt, const Actor& actor) {
     const CartEntity& entity = game.record.entities[actor.entity];
     if (!actor.alive || actor.appear_timer > 0 || entity.role != EntityRole::foe) return false;
-    const float radius = (actor.big ? 1.95F : 1.0F) * entity.size + 0.42F;
-    return length(bolt.at - actor.at) < radius;
+    return length(bolt.at - actor.at) < body_radius(game, actor) + 0.42F;
 }
 
 StageState hit_actor(CartGame& game, const Bolt& bolt, uint32_t actor, Synth& synth) {

@@ -227,6 +227,50 @@ void upgrade_draft(CartGame& game, const Buttons& buttons, Synth& synth) {
     start_next_plain_wave(game, choice.title, synth);
 }
 
+// --- Over, or in the middle of a fight ---
+
+void retry_run(CartGame& game) {
+    const uint32_t hero = std::min<uint32_t>(game.survivor_run.hero, HEROES.size() - 1);
+    restart_run(game);
+    game.survivor_run.hero = hero;
+    game.survivor_run.meta.selected_hero = static_cast<uint8_t>(hero);
+    game.survivor_run.camp_cursor = hero;
+    roguelike::apply_hero(game);
+    game.phase = CartPhase::Play;
+    game.message = text::format("{} · Wave 1", roguelike::act_title(game));
+}
+
+void build_menu_input(CartGame& game, const Buttons& buttons, Synth& synth) {
+    RogueRun& run = game.survivor_run;
+    const bool leaves = buttons.pressed(&HeldButtons::x);
+    if (leaves && !run.message_before_asking) {
+        run.message_before_asking = std::exchange(game.message, "X again: end this run and go back to camp");
+        move_sound(synth);
+        return;
+    }
+    const bool closes = buttons.pressed(&HeldButtons::b) || buttons.pressed(&HeldButtons::select);
+    if (run.message_before_asking && (closes || any_direction(buttons))) {
+        game.message = *std::exchange(run.message_before_asking, std::nullopt);
+    }
+    if (closes) {
+        run.build_menu = false;
+        move_sound(synth);
+        return;
+    }
+    if (leaves) {
+        run.build_menu = false;
+        return_to_first_stage(game);
+        game.phase = CartPhase::Camp;
+        move_sound(synth);
+        return;
+    }
+    const std::vector<uint32_t> cards = roguelike::owned_cards(run);
+    if (cards.empty()) return;
+    const uint32_t before = run.build_cursor;
+    move_in_grid(run.build_cursor, cards.size(), buttons);
+    if (run.build_cursor != before) move_sound(synth);
+}
+
 } // namespace
 
 void camp_input(CartGame& game, const Buttons& buttons, Synth& synth) {
@@ -284,47 +328,5 @@ bool build_menu_frame(CartGame& game, const Buttons& buttons, Synth& synth) {
 }
 
 void restart_run(CartGame& game) { return_to_first_stage(game); }
-
-void retry_run(CartGame& game) {
-    const uint32_t hero = std::min<uint32_t>(game.survivor_run.hero, HEROES.size() - 1);
-    restart_run(game);
-    game.survivor_run.hero = hero;
-    game.survivor_run.meta.selected_hero = static_cast<uint8_t>(hero);
-    game.survivor_run.camp_cursor = hero;
-    roguelike::apply_hero(game);
-    game.phase = CartPhase::Play;
-    game.message = text::format("{} · Wave 1", roguelike::act_title(game));
-}
-
-void build_menu_input(CartGame& game, const Buttons& buttons, Synth& synth) {
-    RogueRun& run = game.survivor_run;
-    const bool leaves = buttons.pressed(&HeldButtons::x);
-    if (leaves && !run.message_before_asking) {
-        run.message_before_asking = std::exchange(game.message, "X again: end this run and go back to camp");
-        move_sound(synth);
-        return;
-    }
-    const bool closes = buttons.pressed(&HeldButtons::b) || buttons.pressed(&HeldButtons::select);
-    if (run.message_before_asking && (closes || any_direction(buttons))) {
-        game.message = *std::exchange(run.message_before_asking, std::nullopt);
-    }
-    if (closes) {
-        run.build_menu = false;
-        move_sound(synth);
-        return;
-    }
-    if (leaves) {
-        run.build_menu = false;
-        return_to_first_stage(game);
-        game.phase = CartPhase::Camp;
-        move_sound(synth);
-        return;
-    }
-    const std::vector<uint32_t> cards = roguelike::owned_cards(run);
-    if (cards.empty()) return;
-    const uint32_t before = run.build_cursor;
-    move_in_grid(run.build_cursor, cards.size(), buttons);
-    if (run.build_cursor != before) move_sound(synth);
-}
 
 } // namespace cart

@@ -216,7 +216,7 @@ void update_world(CartGame& game, const RenderContext& context, const Buttons& b
         if (!game.nav_grids) game.nav_grids = std::make_unique<OrchardNav>();
         sky_orchard::build_nav_grids(*game.nav_grids, game.player.at.x, game.player.at.y);
     }
-    if (cart::update_actors(game, buttons, synth, dt) != StageState::GoesOn) return;
+    if (cart::update_actors(game, synth, dt) != StageState::GoesOn) return;
     if (cart::check_goal(game, synth) != StageState::Replaced) update_engine_controls(game, buttons, synth, dt);
 }
 

@@ -2,7 +2,6 @@
 #include "engine/cart/read/blocks.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace cart {
 
@@ -13,8 +12,6 @@ constexpr size_t MAX_OPS = 128;
 constexpr size_t MAX_FACE_COLORS = 48;
 constexpr uint32_t MAX_MODEL_VOXELS = 196'608;
 constexpr uint32_t MAX_CART_VOXELS = 1'000'000;
-
-bool is_true(const JsonValue& value) { return lenient_bool(value).value_or(false); }
 
 uint32_t lenient_round(const JsonValue& value, float other, float min, float max) {
     return num::to_u32(std::round(lenient_f32(value, other, min, max)));
@@ -332,12 +329,6 @@ constexpr Words<ModelCap> CAPS[] = {
     {ModelCap::wet, "wet rain"},
 };
 
-// A number that the cart may leave out.
-std::optional<float> given_number(const JsonValue& value, float min, float max) {
-    const float number = lenient_f32(value, std::numeric_limits<float>::quiet_NaN(), min, max);
-    return std::isnan(number) ? std::nullopt : std::optional(number);
-}
-
 // All but the faces.
 CustomModel read_model(std::string_view name, const JsonValue& value) {
     CustomModel model;
@@ -345,8 +336,8 @@ CustomModel read_model(std::string_view name, const JsonValue& value) {
     model.size = read_size(json::get(value, "size"));
     model.mirror_x = is_true(json::get(value, "mirror_x"));
     model.cap = read_word(json::get(value, "cap"), CAPS, ModelCap::not_given);
-    model.wear = given_number(json::get(value, "wear"), 0, 1);
-    if (const auto bevel = given_number(json::get(value, "bevel"), 0, 2)) model.bevel = num::to_u32(std::round(*bevel));
+    model.wear = optional_f32(json::get(value, "wear"), 0, 1);
+    if (const auto bevel = optional_f32(json::get(value, "bevel"), 0, 2)) model.bevel = num::to_u32(std::round(*bevel));
     model.ops = read_ops(json::get(value, "ops"), model.size);
     return model;
 }

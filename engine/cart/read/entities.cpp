@@ -251,7 +251,7 @@ CartEntity read_entity(CartReader& reader, const JsonValue& value) {
     entity.count = read_count(reader, json::get(value, "count"), usual.count, entity.positions.size());
     entity.move = read_word(json::get(value, "move"), MOVES, is_foe ? MoveKind::wander : MoveKind::still);
     entity.speed = read_speed(json::get(value, "speed"), entity);
-    entity.respawn = lenient_bool(json::get(value, "respawn")).value_or(false);
+    entity.respawn = is_true(json::get(value, "respawn"));
     entity.stompable = lenient_bool(json::get(value, "stompable")).value_or(is_foe);
     read_looks(reader, value, usual, entity);
     read_strength(value, usual, reader.record.tactics.has_value(), entity);

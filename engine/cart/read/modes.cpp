@@ -134,7 +134,7 @@ bool is_score_run(const CartRecord& record) {
 void read_modes(CartReader& reader) {
     CartRecord& record = reader.record;
     const std::optional<bool> endless_goal = lenient_bool(json::get(json::get(reader.json, "goal"), "endless"));
-    record.endless = endless_goal ? *endless_goal : lenient_bool(json::get(reader.json, "endless")).value_or(false);
+    record.endless = endless_goal ? *endless_goal : is_true(json::get(reader.json, "endless"));
     record.custom = keyword(reader.inherited("script_mode")) == "custom";
     record.mode = read_word(reader.inherited("mode"), MODES, CartMode::plain);
     record.wave_mode = read_word(reader.inherited("wave_mode"), WAVE_MODES, WaveMode::none);

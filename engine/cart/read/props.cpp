@@ -65,12 +65,6 @@ std::optional<RGB> read_optional_color(const JsonValue& value, RGB other) {
     return read_color(value, other);
 }
 
-std::optional<float> read_optional_f32(const JsonValue& value, float min, float max) {
-    const std::optional<double> number = json::lenient_f64(value);
-    if (!number || std::isnan(*number)) return std::nullopt;
-    return std::clamp(num::to_f32(*number), min, max);
-}
-
 // --- One prop ---
 
 // A little of it may stand outside the arena.
@@ -131,8 +125,8 @@ void read_building(const JsonValue& value, const CartArena& arena, CartProp& pro
     prop.facing = read_word(json::get(value, "facing"), FACINGS, usual_facing(prop, arena));
     prop.room = lenient_int<uint32_t>(json::get(value, "room"), 0, 0, 8);
     prop.awning = read_optional_color(json::get(value, "awning"), {196, 80, 70});
-    prop.door_offset = read_optional_f32(json::get(value, "door_offset"), 0.15F, 0.85F);
-    for (const auto& flag : FLAGS) prop.*flag.field = lenient_bool(json::get(value, flag.key)).value_or(false);
+    prop.door_offset = optional_f32(json::get(value, "door_offset"), 0.15F, 0.85F);
+    for (const auto& flag : FLAGS) prop.*flag.field = is_true(json::get(value, flag.key));
 }
 
 RGB read_body_color(const JsonValue& value, PropKind kind) {
@@ -164,7 +158,7 @@ CartProp read_prop(CartReader& reader, const JsonValue& value, std::string_view 
     prop.skin = read_skin(reader, value, {word}, prop.color);
     prop.solid = read_solid(json::get(value, "solid"), prop.kind);
     prop.ink_color = read_optional_color(json::get(value, "ink_color"), {42, 34, 46});
-    prop.ink_strength = read_optional_f32(json::get(value, "ink_strength"), 0, 1);
+    prop.ink_strength = optional_f32(json::get(value, "ink_strength"), 0, 1);
     return prop;
 }
 

@@ -92,9 +92,7 @@ StageState sweep(CartGame& game, const Attack& attack, Synth& synth) {
         const Actor& actor = game.actors[foe];
         const Vec2 way = actor.at - player;
         const float distance = length(way);
-        if (distance > reach + (actor.big ? 1.95F : 1.0F) * game.record.entities[actor.entity].size) {
-            return StageState::GoesOn;
-        }
+        if (distance > reach + cart::body_radius(game, actor)) return StageState::GoesOn;
         const float aside = std::fabs(wrap_angle(std::atan2(way.y, way.x) - attack.angle));
         if (!twin && !attack.third && !(distance < 1.3F) && !(aside <= half_arc)) return StageState::GoesOn;
         struck = true;

@@ -16,7 +16,6 @@ namespace {
 constexpr uint32_t FIRE = colour::pixel(255, 134, 48);
 constexpr uint32_t COIN_COLOUR = colour::pixel(255, 228, 78);
 constexpr uint32_t DROP_COLOUR = colour::pixel(136, 242, 186);
-constexpr uint32_t DUST = colour::pixel(236, 224, 198);
 constexpr uint32_t RAGE = colour::pixel(255, 86, 86);
 constexpr uint32_t MUZZLE = colour::pixel(255, 108, 72);
 
@@ -196,7 +195,7 @@ void fall(CartGame& game, float ground, Synth& synth, float dt) {
     RogueRun& run = game.survivor_run;
     num::count_down(run.crate_height, 9 * dt);
     if (run.crate_height > 0) return;
-    cart::spawn_particles(game, DUST, 10, run.crate, ground + 0.3F);
+    cart::spawn_particles(game, cart::DUST, 10, run.crate, ground + 0.3F);
     synth.sfx_hit(true);
 }
 

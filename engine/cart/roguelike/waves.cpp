@@ -45,9 +45,10 @@ StageState update_blades(CartGame& game, Synth& synth, float dt) {
     return roguelike::strike_foes(game, {}, ANYWHERE, [&](uint32_t index) {
         const Actor& foe = game.actors[index];
         if (foe.telegraph_timer > 0) return StageState::GoesOn; // struck a moment ago
-        const float reach = 0.68F + (foe.big ? 1.95F : 1.0F) * game.record.entities[foe.entity].size;
-        const bool struck = std::any_of(blades.begin(), blades.begin() + count,
-                                        [&](Vec2 blade) { return length(blade - foe.at) < reach; });
+        const float reach = 0.68F + cart::body_radius(game, foe);
+        const bool struck = std::any_of(blades.begin(), blades.begin() + count, [&](Vec2 blade) {
+            return length(blade - foe.at) < reach;
+        });
         return struck ? strike_with_blade(game, index, storm, synth) : StageState::GoesOn;
     });
 }

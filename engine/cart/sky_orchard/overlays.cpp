@@ -171,13 +171,13 @@ const std::vector<WheatTuft>& wheat_tufts() {
     return tufts;
 }
 
-const std::vector<WaterPoint>& water_surface_points(const Area& area, std::optional<Vec2> splash) {
-    static const auto& points = *new std::vector(scan_water(area, splash, stream_depth));
+const std::vector<WaterPoint>& water_surface_points() {
+    static const auto& points = *new std::vector(scan_water(STREAM, std::nullopt, stream_depth));
     return points;
 }
 
-const std::vector<WaterPoint>& waterfall_points(const Area& area, std::optional<Vec2> splash) {
-    static const auto& points = *new std::vector(scan_water(area, splash, lake_depth));
+const std::vector<WaterPoint>& waterfall_points() {
+    static const auto& points = *new std::vector(scan_water(LAKE, SPLASH, lake_depth));
     return points;
 }
 

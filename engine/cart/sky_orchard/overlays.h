@@ -6,7 +6,6 @@
 #include "engine/render/render_context.h"
 
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 namespace sky_orchard {
@@ -36,11 +35,15 @@ struct WaterPoint {
 // Whether the box may be seen; the margin is in pixels.
 bool box_on_screen(const Camera& camera, const Area& area, float z0, float z1, float margin);
 
-// --- Tables, built at their first use and kept; later arguments change nothing ---
+// --- Tables, built at their first use and kept ---
+
+inline constexpr Area STREAM = {-9.4F, -3, -13.5F, -1.1F};
+inline constexpr Area LAKE = {-11.8F, -0.4F, -2.05F, 10.8F};
+inline constexpr Vec2 SPLASH = {-6.2F, -0.45F}; // where the waterfall meets the lake
 
 const std::vector<WheatTuft>& wheat_tufts();
-const std::vector<WaterPoint>& water_surface_points(const Area& area, std::optional<Vec2> splash); // the stream
-const std::vector<WaterPoint>& waterfall_points(const Area& area, std::optional<Vec2> splash);     // the lake
+const std::vector<WaterPoint>& water_surface_points(); // the stream
+const std::vector<WaterPoint>& waterfall_points();     // the lake
 
 // --- Painters ---
 

@@ -24,6 +24,20 @@ uint16_t steps_from(const OrchardNav& nav, NavCell cell) {
     return cell.on_grid() ? nav.distance[cell.index()] : NO_PATH;
 }
 
+// Whether a body can walk the straight line.
+bool segment_clear(Vec2 from, Vec2 to, float radius) {
+    const float way = length(to - from);
+    if (way < 0.4F) return true;
+    const int steps = num::to_i32(std::fmax(std::ceil(way / 0.45F), 1.0F));
+    Vec2 last = from;
+    for (int i = 1; i <= steps; ++i) {
+        const Vec2 point = mix(from, to, static_cast<float>(i) / static_cast<float>(steps));
+        if (!nav_step_ok(last, point, std::fmax(radius, 0.48F))) return false;
+        last = point;
+    }
+    return true;
+}
+
 // A coarser test than segment_clear: points alone, close enough to find the thinnest rail (0.37 units for a body).
 bool way_clear(Vec2 from, Vec2 to, float radius) {
     const float way = length(to - from);
@@ -86,19 +100,6 @@ bool nav_step_ok(Vec2 from, Vec2 to, float radius) {
     const Vec2 middle = (from + to) * 0.5F;
     const float half_way = height_at(middle);
     return level(half_way, start) && level(half_way, end) && !blocked(middle, 0.85F * radius);
-}
-
-bool segment_clear(Vec2 from, Vec2 to, float radius) {
-    const float way = length(to - from);
-    if (way < 0.4F) return true;
-    const int steps = num::to_i32(std::fmax(std::ceil(way / 0.45F), 1.0F));
-    Vec2 last = from;
-    for (int i = 1; i <= steps; ++i) {
-        const Vec2 point = mix(from, to, static_cast<float>(i) / static_cast<float>(steps));
-        if (!nav_step_ok(last, point, std::fmax(radius, 0.48F))) return false;
-        last = point;
-    }
-    return true;
 }
 
 Steering nav_direction(Vec2 actor, Vec2 player, float radius, const OrchardNav* nav) {

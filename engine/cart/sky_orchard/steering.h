@@ -13,9 +13,7 @@ struct Steering {
 };
 
 Steering nav_direction(Vec2 actor, Vec2 player, float radius, const OrchardNav* nav);
-// Whether a body can walk the straight line.
-bool segment_clear(Vec2 from, Vec2 to, float radius);
-// The same for a single step, of foes and everyone else.
+// Whether a body can take this one step, of foes and everyone else.
 bool nav_step_ok(Vec2 from, Vec2 to, float radius);
 
 } // namespace cart

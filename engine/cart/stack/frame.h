@@ -2,6 +2,7 @@
 // panel that ends a game.
 #pragma once
 
+#include "engine/cart/scales.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/render/math.h"
 #include "engine/record/record.h"
@@ -26,7 +27,7 @@ struct DrawItem {
 
 namespace stack_cart {
 
-inline constexpr float UNIT = 16; // world units to one of the arena's
+inline constexpr float UNIT = cart::STACK_SCALE;
 
 // The fronts of buildings and of the cart's own models are at low y, the far side of the unturned view. They are shown
 // turned by this much, and baked with the sun turned back.

@@ -99,7 +99,7 @@ struct StackCart {
     void update_follow(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float player_x,
                        float player_z, float heading, float speed, const Buttons& buttons, Synth& synth);
 
-    // A battle's frame (frame.cpp).
+    // A battle's frame (battle_frame.cpp).
     void draw(const CartGame& game, Canvas& canvas) const;
 };
 

@@ -1,6 +1,7 @@
 #include "engine/cart/stack/stack_cart.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/scales.h"
 #include "engine/game/buttons.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
@@ -10,7 +11,6 @@
 
 namespace {
 
-constexpr float SCALE = 16; // world units to one of the arena's
 constexpr float DIAGONAL = math::PI / 4;
 constexpr uint32_t BUILD_BUDGET = 24; // of a frame, in small sprites
 
@@ -125,7 +125,7 @@ void StackCart::update_orbit(const CartRecord& record, uint32_t score, uint32_t 
     }
     if (choose_palette_style(*this, record, buttons, &HeldButtons::l2, &HeldButtons::r2)) synth.sfx_ui_click(true);
 
-    const Vec2 focus = Vec2{focus_x, focus_z} * SCALE;
+    const Vec2 focus = Vec2{focus_x, focus_z} * cart::STACK_SCALE;
     camera.move_toward(focus, eased(7.5F, dt));
     camera.turn_toward(target_yaw, eased(7, dt));
     if (score > seen_score || progress > seen_progress) {
@@ -146,7 +146,7 @@ void StackCart::update_follow(const CartRecord& record, uint32_t score, uint32_t
         synth.sfx_ui_click(true);
     }
 
-    const Vec2 player = Vec2{player_x, player_z} * SCALE;
+    const Vec2 player = Vec2{player_x, player_z} * cart::STACK_SCALE;
     camera.move_toward(player, eased(8, dt));
     camera.turn_toward(fixed_view != 0 ? DIAGONAL : -math::PI / 2 - heading, eased(4.5F, dt));
     lean_into_turn(*this, heading, speed, dt);

@@ -16,7 +16,6 @@ constexpr uint32_t PERFECT_COLOUR = colour::pixel(255, 224, 72);
 constexpr uint32_t GRADE_COLOUR = colour::pixel(244, 240, 214);
 constexpr uint32_t DEFEAT_COLOUR = colour::pixel(255, 224, 96);
 constexpr uint32_t WAVE_COLOUR = colour::pixel(255, 224, 88);
-constexpr uint32_t DUST = colour::pixel(236, 224, 198);
 
 constexpr std::array<std::string_view, 4> GRADES = {"", "Edged", "Good", "Perfect"};
 
@@ -165,8 +164,8 @@ void bring_reinforcements(CartGame& game) {
         if (entity.role == EntityRole::foe && game.actors.size() <= 43) {
             const auto [x, z] = random_free_spot(game, 4.5F);
             game.actors.push_back(make_actor(game, i, {x, z}, ground_height(game, {x, z})));
-            game.actors.back().appear_timer = 0.75F;
-            spawn_particles(game, DUST, 8, {x, z}, 0.25F);
+            game.actors.back().appear_timer = APPEAR_SECONDS;
+            raise_dust(game, {x, z});
         }
         if (entity.role != EntityRole::pickup) continue;
         for (Actor& actor : game.actors) {
@@ -250,21 +249,7 @@ bool goal_ends_stage(const CartRecord& record) {
     return record.mode == CartMode::plain || (record.mode == CartMode::heist && !gate);
 }
 
-StageState check_goal(CartGame& game, Synth& synth) {
-    const CartRecord& record = goal_record(game);
-    const StageState state = StageWatch{game}.state();
-    if (state != StageState::GoesOn || !goal_ends_stage(record)) return state;
-    if (goal_met(game, record)) {
-        if (!record.endless) {
-            return advance_stage(game, synth);
-        } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside
-            endless_next_wave(game, synth);
-        }
-    } else if (record.time_limit > 0 && game.play_time >= record.time_limit) {
-        return lose_on_points(game, synth);
-    }
-    return StageState::GoesOn;
-}
+namespace {
 
 void endless_next_wave(CartGame& game, Synth& synth) {
     const uint32_t wave = game.wave++;
@@ -282,6 +267,24 @@ void endless_next_wave(CartGame& game, Synth& synth) {
     synth.push_tone(ToneWave::Square, 523, 523 * 1.05F, 0.12F, 0.1F);
     synth.push_tone_at(ToneWave::Square, 659, 659 * 1.05F, 0.12F, 0.1F, 0.08F);
     synth.push_tone_at(ToneWave::Square, 784, 784 * 1.05F, 0.12F, 0.1F, 0.16F);
+}
+
+} // namespace
+
+StageState check_goal(CartGame& game, Synth& synth) {
+    const CartRecord& record = goal_record(game);
+    const StageState state = StageWatch{game}.state();
+    if (state != StageState::GoesOn || !goal_ends_stage(record)) return state;
+    if (goal_met(game, record)) {
+        if (!record.endless) {
+            return advance_stage(game, synth);
+        } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside
+            endless_next_wave(game, synth);
+        }
+    } else if (record.time_limit > 0 && game.play_time >= record.time_limit) {
+        return lose_on_points(game, synth);
+    }
+    return StageState::GoesOn;
 }
 
 } // namespace cart

@@ -14,7 +14,6 @@ namespace cart {
 namespace {
 
 constexpr size_t SPAWN_LIMIT = 48; // actors in the stage
-constexpr uint32_t DUST = colour::pixel(236, 224, 198);
 
 // The entity definitions that a rule's subject names.
 std::vector<uint32_t> entities_named(const CartRecord& record, std::string_view subject) {
@@ -42,9 +41,9 @@ void spawn_one(CartGame& game, uint32_t entity) {
     Actor& actor = game.actors[index];
     settle(game, actor, {x, z});
     actor.alive = true;
-    actor.appear_timer = 0.75F;
+    actor.appear_timer = APPEAR_SECONDS;
     if (game.tactics) game.place_unit(index);
-    spawn_particles(game, DUST, 8, game.actors[index].at, 0.25F);
+    raise_dust(game, game.actors[index].at);
 }
 
 // --- Actions: run_rule_action finds out what they left of the stage ---

@@ -70,6 +70,10 @@ bool walk_as_led(Actor& actor, float dt, float reference);
 
 void push_popup(CartGame& game, std::string text, uint32_t colour, Vec2 at, float height);
 void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, Vec2 at, float height);
+// A foe takes shape for a moment, in a cloud of dust.
+inline constexpr float APPEAR_SECONDS = 0.75F;
+inline constexpr uint32_t DUST = colour::pixel(236, 224, 198);
+inline void raise_dust(CartGame& game, Vec2 at) { spawn_particles(game, DUST, 8, at, 0.25F); }
 // Of an entity's colour; popups and particles of actors take the lightest.
 Ramp entity_shades(RGB colour);
 void shake_screen(CartGame& game, float seconds, float pixels);
@@ -91,6 +95,10 @@ void talk_to(CartGame& game, const CartEntity& entity);
 
 // --- Fights and goals (combat.cpp) ---
 
+// How far an actor's body reaches from its middle.
+inline float body_radius(const CartGame& game, const Actor& actor) {
+    return (actor.big ? 1.95F : 1.0F) * game.record.entities[actor.entity].size;
+}
 StageState swing_hits(CartGame& game, const Buttons& buttons, Synth& synth);
 StageState step_ball(CartGame& game, uint32_t actor, Synth& synth, float dt);
 StageState defeat_actor(CartGame& game, uint32_t actor, Synth& synth);
@@ -99,7 +107,6 @@ const CartRecord& goal_record(const CartGame& game);
 // Whether the cart's goal and time limit decide. Waves, battles, deliveries, matches and gates have ends of their own.
 bool goal_ends_stage(const CartRecord& record);
 StageState check_goal(CartGame& game, Synth& synth);
-void endless_next_wave(CartGame& game, Synth& synth);
 
 // --- Events and rules (rules.cpp) ---
 

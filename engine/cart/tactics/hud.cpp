@@ -3,6 +3,7 @@
 
 #include "engine/base/number.h"
 #include "engine/base/text.h"
+#include "engine/cart/scales.h"
 #include "engine/render/colour.h"
 #include "engine/render/sample.h"
 #include "engine/stack_engine/ground.h"
@@ -80,10 +81,11 @@ void paint_cell_overlay(const CartGame& game, RenderContext& context, int32_t co
 
 std::array<Vec2, 4> cell_screen_quad(const CartGame& game, const StackCamera& camera, int32_t col, int32_t row,
                                      float scale, float lift) {
-    constexpr float UNIT = 16; // of a sprite-stack world
     const auto [x, z] = cell_centre(board_of(game), col, row);
     const float half = scale * (TACTICS_CELL / 2);
-    const auto corner = [&](float dx, float dz) { return camera.project(UNIT * (x + dx), UNIT * (z + dz), lift); };
+    const auto corner = [&](float dx, float dz) {
+        return camera.project(cart::STACK_SCALE * (x + dx), cart::STACK_SCALE * (z + dz), lift);
+    };
     return {corner(-half, -half), corner(half, -half), corner(half, half), corner(-half, half)};
 }
 

@@ -42,7 +42,6 @@ void place_unit(CartGame& game, uint32_t unit);
 // --- Turn (turn.cpp, enemy.cpp) ---
 StageState update(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 void end_turn(CartGame& game);
-void finish_unit_action(CartGame& game, uint32_t unit);
 StageState start_player_turn(CartGame& game, Synth& synth);
 StageState update_enemy_turn(CartGame& game, Synth& synth, float dt, bool gliding);
 // Where the camera looks: at the foe that acts, or at the cursor.

@@ -88,6 +88,16 @@ void drop_selection(TacticsTurn& turn) {
     turn.phase = TacticsPhase::choose_unit;
 }
 
+void finish_unit_action(CartGame& game, uint32_t unit) {
+    board_of(game);
+    drop_selection(*game.tactics);
+    game.actors.at(unit).moved = true;
+    for (uint32_t i = 0; i < game.actors.size(); ++i) {
+        if (game.actors[i].alive && !game.actors[i].moved && is_ally(game, i)) return;
+    }
+    end_turn(game);
+}
+
 // After a blow or a blast, in which the unit itself can have fallen.
 StageState end_strike(CartGame& game, uint32_t unit, Synth& synth) {
     if (const StageState state = check_battle_end(game, synth); state != StageState::GoesOn) return state;
@@ -317,16 +327,6 @@ StageState update(CartGame& game, const Buttons& buttons, Synth& synth, float dt
     const bool gliding = glide_units(game, dt);
     if (game.tactics->phase == TacticsPhase::enemy_turn) return update_enemy_turn(game, synth, dt, gliding);
     return gliding ? StageState::GoesOn : update_player_turn(game, buttons, synth, dt);
-}
-
-void finish_unit_action(CartGame& game, uint32_t unit) {
-    board_of(game);
-    drop_selection(*game.tactics);
-    game.actors.at(unit).moved = true;
-    for (uint32_t i = 0; i < game.actors.size(); ++i) {
-        if (game.actors[i].alive && !game.actors[i].moved && is_ally(game, i)) return;
-    }
-    end_turn(game);
 }
 
 void end_turn(CartGame& game) {

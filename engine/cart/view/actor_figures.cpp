@@ -130,10 +130,7 @@ float leg_reach(float hip, float knee) {
     return THIGH * std::cos(hip) * THIGH_SPREAD + SHIN * std::cos(hip - std::fmax(knee, 0.0F)) * SHIN_SPREAD;
 }
 
-} // namespace
-
-namespace cart_render {
-
+// A person who sits in the stand and cheers; the caller sets the height. Changes the outfit to the club's colours.
 FigurePose spectator_pose(uint32_t index, Outfit& outfit, float time, float cheer, float scale) {
     const uint32_t group = index % 6;
     const auto k = static_cast<float>(group);
@@ -187,6 +184,10 @@ FigurePose spectator_pose(uint32_t index, Outfit& outfit, float time, float chee
     if (group % 3 == 0) outfit.hat = HatKind::turban;
     return pose;
 }
+
+} // namespace
+
+namespace cart_render {
 
 void draw_actor_figure(const ActorView& view) {
     const Actor& actor = view.actor;

@@ -2,6 +2,7 @@
 #include "engine/cart/view/actors.h"
 
 #include "engine/cart/stage/stage.h"
+#include "engine/cart/view/ring.h"
 #include "engine/render/ball_chain.h"
 #include "engine/render/colour.h"
 
@@ -10,26 +11,11 @@
 
 namespace {
 
+using cart_render::plot_ring;
+
+
 constexpr float THIRD_OF_TURN = 2.094F;
 constexpr float ARRIVAL_SECONDS = 0.85F;
-
-// --- Rings of points on the ground ---
-
-struct PointRing {
-    int points = 0;
-    float radius = 0;
-    float angle = 0; // of the first point
-    uint32_t even = 0; // pixels
-    uint32_t odd = 0;
-};
-
-void draw_ring(RenderContext& context, Vec3 centre, const PointRing& ring) {
-    for (int i = 0; i < ring.points; ++i) {
-        const float angle = ring.angle + math::TURN * static_cast<float>(i) / static_cast<float>(ring.points);
-        context.plot_point(i % 2 == 0 ? ring.even : ring.odd, centre.x + ring.radius * std::cos(angle),
-                           centre.y + ring.radius * std::sin(angle), centre.z);
-    }
-}
 
 // --- Arrival ---
 
@@ -47,13 +33,13 @@ Vec3 above_ground(const ActorView& view, float height) { return {view.x, view.y,
 void draw_rank(const ActorView& view) {
     const auto [x, y, s, t] = std::array{view.x, view.y, view.scale, view.time};
     if (view.actor.big) {
-        draw_ring(view.context, above_ground(view, 0.12F),
+        plot_ring(view.context, above_ground(view, 0.12F),
                   {22, 1.15F * s, 2.6F * t, colour::pixel(248, 68, 74), colour::pixel(255, 224, 72)});
         view.context.draw_ball(colour::rgb(255, 214, 62), BallFinish::Gloss, x, y, view.base + 2.15F * s + 0.4F, 0.24F);
     }
     if (view.actor.elite) {
         constexpr uint32_t GOLD = colour::pixel(255, 224, 68);
-        draw_ring(view.context, above_ground(view, 0.1F), {14, 1.15F * s, 3 * t, GOLD, GOLD});
+        plot_ring(view.context, above_ground(view, 0.1F), {14, 1.15F * s, 3 * t, GOLD});
         view.context.draw_ball(colour::rgb(255, 218, 62), BallFinish::Gloss, x, y, view.base + 2.25F * s + 0.32F,
                                0.16F);
     }
@@ -70,7 +56,7 @@ void draw_spike(const ActorView& view, Vec3 foot, Vec3 tip, float radius, float 
 
 void draw_chill(const ActorView& view) {
     const float s = view.scale;
-    draw_ring(view.context, above_ground(view, 0.14F),
+    plot_ring(view.context, above_ground(view, 0.14F),
               {12, 1.05F * s, 1.6F * view.time, colour::pixel(214, 248, 255), colour::pixel(92, 214, 255)});
     for (int k = 0; k < 3; ++k) {
         const float angle = view.actor.phase_angle + THIRD_OF_TURN * static_cast<float>(k);
@@ -100,7 +86,7 @@ void draw_burn(const ActorView& view) {
         draw_spike(view, foot, tip, 0.18F, 0.04F, 0.018F, flame_colour);
     }
     constexpr uint32_t EMBER = colour::pixel(255, 134, 44);
-    draw_ring(view.context, above_ground(view, 0.12F), {10, s, -4 * t, EMBER, EMBER});
+    plot_ring(view.context, above_ground(view, 0.12F), {10, s, -4 * t, EMBER});
 }
 
 } // namespace
@@ -111,8 +97,8 @@ void draw_arrival_portal(const ActorView& view) {
     const float u = arrival_progress(view.actor);
     const float s = view.scale;
     const uint32_t pixel = arrival_pixel(view);
-    draw_ring(view.context, {view.x, view.y, view.actor.height + 0.08F},
-              {16, 1.7F * s + (0.65F * s - 1.7F * s) * u, 4 * view.time, pixel, pixel});
+    plot_ring(view.context, {view.x, view.y, view.actor.height + 0.08F},
+              {16, 1.7F * s + (0.65F * s - 1.7F * s) * u, 4 * view.time, pixel});
     view.context.draw_ball(colour::rgb(232, 220, 198), BallFinish::Grain, view.x, view.y, view.actor.height + 0.75F * u,
                            s * (0.28F + 0.25F * (1 - u)));
 }
@@ -127,7 +113,7 @@ void approach_landing(ActorView& view) {
 
     const uint32_t pixel = arrival_pixel(view);
     const float ground = cart::ground_height(view.game, actor.target);
-    draw_ring(view.context, {actor.target.x, actor.target.y, ground + 0.08F}, {8, 0.55F, 4 * view.time, pixel, pixel});
+    plot_ring(view.context, {actor.target.x, actor.target.y, ground + 0.08F}, {8, 0.55F, 4 * view.time, pixel});
 }
 
 void draw_actor_markers(const ActorView& view) {
@@ -136,14 +122,14 @@ void draw_actor_markers(const ActorView& view) {
     if (view.entity.role == EntityRole::pickup) {
         const uint32_t light = cached_shade_ramp(view.colour)[4];
         const float radius = s * (0.95F + 0.18F * std::sin(3.5F * t + actor.phase_angle));
-        draw_ring(view.context, above_ground(view, 0.06F), {10, radius, 1.4F * t, light, light});
+        plot_ring(view.context, above_ground(view, 0.06F), {10, radius, 1.4F * t, light});
     }
     if (!(actor.appear_timer > 0)) draw_rank(view);
     if (actor.slow_timer > 0) draw_chill(view);
     if (actor.burn_time > 0) draw_burn(view);
     if (actor.telegraph_timer > 0 && view.entity.role == EntityRole::foe && !view.game.tactics) {
         constexpr uint32_t WARNING = colour::pixel(255, 112, 74);
-        draw_ring(view.context, above_ground(view, 0.12F), {12, 1.25F * s, 8 * t, WARNING, WARNING});
+        plot_ring(view.context, above_ground(view, 0.12F), {12, 1.25F * s, 8 * t, WARNING});
     }
 }
 

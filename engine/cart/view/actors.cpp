@@ -183,17 +183,7 @@ void draw_flag(const ActorView& view) {
     for_each_ball({x, y, view.base}, {x, y, top}, 0.08F, 0.06F, 0.027F, [&](Vec3 at, float radius) {
         draw_ball(view, colour::rgb(90, 84, 92), BallFinish::Solid, at, radius);
     });
-    const ClothRecord cloth = {.x = x + 0.65F,
-                               .y = y,
-                               .z = top,
-                               .width = 1.3F,
-                               .height = 0.8F,
-                               .phase_offset = 1.3F * (x + 0.65F) + 0.7F * y,
-                               .wind = 1,
-                               .colour = view.entity.color,
-                               .colour2 = {244, 238, 224},
-                               .shape = ClothShape::flag,
-                               .along_x = true};
+    const ClothRecord cloth = kit::flag_cloth({x + 0.65F, y, top}, 1.3F, 0.8F, view.entity.color);
     kit::draw_hanging_cloth(view.context, cloth, view.time);
     drop_shadow(view, view.base + 1, 0.4F, 0.4F);
 }

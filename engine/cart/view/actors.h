@@ -37,7 +37,4 @@ void draw_actor_item(const ActorView& view);
 
 float item_size(const ActorView& view);
 
-// A person who sits in the stand and cheers; the caller sets the height. Changes the outfit to the club's colours.
-FigurePose spectator_pose(uint32_t index, Outfit& outfit, float time, float cheer, float scale);
-
 } // namespace cart_render

@@ -5,6 +5,7 @@
 #include "engine/render/ball_chain.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
+#include "engine/render/sample.h"
 
 #include <algorithm>
 #include <cmath>
@@ -151,7 +152,7 @@ void draw_power_pole(RenderContext& context, Vec3 pole_a, Vec3 pole_b, uint32_t 
 
 void draw_power_cable(RenderContext& context, Vec3 pole_a, Vec2 arm, Vec3 pole_b, float span, uint32_t pixel) {
     const float sag = std::fmin(0.65F, std::fmax(0.22F, 0.045F * span));
-    const float step = context.zoom > 10 ? std::fmin(0.045F, 0.45F / context.zoom) : 0.045F;
+    const float step = line_step(context, 0.045F);
     for (const float side : {-0.36F, 0.36F}) {
         const Vec3 start = along(pole_a, arm, side, pole_a.z - 0.08F);
         const Vec3 end = along(pole_b, arm, side, pole_b.z - 0.08F);

@@ -13,7 +13,6 @@ namespace {
 constexpr int MAX_MOVING_PROPS = 24; // in one frame
 constexpr float STILL_TIME = 0.8F;   // a moment that suits them all
 constexpr RGB CREAM{244, 236, 220};
-constexpr RGB CLOTH{244, 238, 224};
 
 struct MovingProp {
     RenderContext& context;
@@ -39,10 +38,8 @@ void draw_banner(const MovingProp& it) {
                              .z = prop.z + prop.h,
                              .width = std::min(prop.w, 3.0F),
                              .height = std::min(0.8F * prop.h, 4.0F),
-                             .phase_offset = 1.3F * prop.x + 0.7F * prop.y,
                              .wind = 0.4F * it.wind,
                              .colour = prop.color,
-                             .colour2 = CLOTH,
                              .shape = ClothShape::pointed_hem,
                              .along_x = it.along_x()},
                             it.time);
@@ -51,20 +48,9 @@ void draw_banner(const MovingProp& it) {
 void draw_flag(const MovingProp& it) {
     const CartProp& prop = it.prop;
     const float width = num::clamp(prop.w, 0.5F, 2.4F);
-    const float x = prop.x + width / 2;
-    kit::draw_hanging_cloth(it.context,
-                            {.x = x,
-                             .y = prop.y,
-                             .z = prop.z + prop.h - 0.04F,
-                             .width = width,
-                             .height = num::clamp(0.6F * prop.w, 0.4F, 1.4F),
-                             .phase_offset = 1.3F * x + 0.7F * prop.y,
-                             .wind = it.wind,
-                             .colour = prop.color,
-                             .colour2 = CLOTH,
-                             .shape = ClothShape::flag,
-                             .along_x = true},
-                            it.time);
+    const Vec3 top = {prop.x + width / 2, prop.y, prop.z + prop.h - 0.04F};
+    const float height = num::clamp(0.6F * prop.w, 0.4F, 1.4F);
+    kit::draw_hanging_cloth(it.context, kit::flag_cloth(top, width, height, prop.color, it.wind), it.time);
 }
 
 void draw_bunting(const MovingProp& it) {

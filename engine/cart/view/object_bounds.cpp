@@ -1,4 +1,4 @@
-#include "engine/cart/view/building.h"
+#include "engine/cart/houses/building.h"
 #include "engine/cart/view/view.h"
 
 #include <cmath>

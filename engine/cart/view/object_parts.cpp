@@ -1,10 +1,11 @@
 #include "engine/cart/view/object_parts.h"
 
-#include "engine/cart/view/arch.h"
+#include "engine/cart/houses/arch.h"
 #include "engine/cart/view/field_props.h"
 #include "engine/render/colour.h"
 #include "engine/render/ink_tag.h"
 #include "engine/render/math.h"
+#include "engine/render/sample.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,8 +31,7 @@ void draw_flower(RenderContext& context, uint32_t colour, float x, float y) {
 
 void draw_sagging_cable(RenderContext& context, Vec2 start, Vec2 end, float z) {
     constexpr uint32_t CABLE = colour::pixel(44, 42, 48);
-    const float step = context.zoom > 10.0F ? std::fmin(0.045F, 0.45F / context.zoom) : 0.07F;
-    const int segments = std::max(num::to_i32(length(end - start) / step), 4);
+    const int segments = std::max(num::to_i32(length(end - start) / line_step(context, 0.07F)), 4);
     for (int i = 0; i <= segments; ++i) {
         const float t = static_cast<float>(i) / static_cast<float>(segments);
         const Vec2 at = mix(start, end, t);

@@ -1,15 +1,15 @@
 // The props of a cart, each kind in its own way. What moves (cloth, boats, sails, water) is drawn anew in every frame;
 // here stand only its fixed parts.
+#include "engine/cart/houses/arch.h"
+#include "engine/cart/houses/building.h"
+#include "engine/cart/houses/chhatri.h"
+#include "engine/cart/houses/walls.h"
 #include "engine/cart/stage/stage.h"
-#include "engine/cart/view/arch.h"
-#include "engine/cart/view/building.h"
-#include "engine/cart/view/chhatri.h"
 #include "engine/cart/view/decor_scatter.h"
 #include "engine/cart/view/field_props.h"
 #include "engine/cart/view/landforms.h"
 #include "engine/cart/view/object_parts.h"
 #include "engine/cart/view/view.h"
-#include "engine/cart/view/walls.h"
 #include "engine/render/ink_tag.h"
 #include "engine/render/sample.h"
 

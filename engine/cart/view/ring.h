@@ -3,6 +3,7 @@
 
 #include "engine/base/vec.h"
 #include "engine/render/math.h"
+#include "engine/render/render_context.h"
 
 #include <cmath>
 
@@ -15,6 +16,21 @@ void for_each_around(int count, float turn, Draw draw) {
         const float angle = turn + 2 * math::PI * static_cast<float>(k) / static_cast<float>(count);
         draw(k, Vec2{std::cos(angle), std::sin(angle)});
     }
+}
+
+// Points in a circle on the ground.
+struct PointRing {
+    int points = 0;
+    float radius = 0;
+    float turn = 0; // of the first point, in radians
+    uint32_t pixel = 0;
+    uint32_t other_pixel = pixel; // of every second point
+};
+inline void plot_ring(RenderContext& context, Vec3 middle, const PointRing& ring) {
+    for_each_around(ring.points, ring.turn, [&](int k, Vec2 direction) {
+        context.plot_point(k % 2 == 0 ? ring.pixel : ring.other_pixel, middle.x + ring.radius * direction.x,
+                           middle.y + ring.radius * direction.y, middle.z);
+    });
 }
 
 } // namespace cart_render

@@ -121,10 +121,8 @@ void draw_wheat(RenderContext& context, float wind) {
 // --- Water ---
 
 void draw_water(RenderContext& context, float wind) {
-    constexpr Area STREAM = {-9.4F, -3, -13.5F, -1.1F};
-    constexpr Area LAKE = {-11.8F, -0.4F, -2.05F, 10.8F};
-    draw_water_points(context, water_surface_points(STREAM, {}), false, STREAM, 2.48F, wind);
-    draw_water_points(context, waterfall_points(LAKE, Vec2{-6.2F, -0.45F}), true, LAKE, -0.78F, wind);
+    draw_water_points(context, water_surface_points(), false, STREAM, 2.48F, wind);
+    draw_water_points(context, waterfall_points(), true, LAKE, -0.78F, wind);
 }
 
 // Falling water is foam; between two heights it is clear, with bands of foam that run down.

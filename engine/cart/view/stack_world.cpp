@@ -1,6 +1,7 @@
 #include "engine/cart/view/stack_world.h"
 
 #include "engine/base/text.h"
+#include "engine/cart/scales.h"
 #include "engine/cart/view/ground_materials.h"
 #include "engine/record/record.h"
 #include "engine/render/ground_trace.h"
@@ -13,7 +14,7 @@ namespace cart_render {
 
 namespace {
 
-constexpr float SCALE = 16; // world units to one of the arena's
+constexpr float SCALE = cart::STACK_SCALE;
 
 // --- Ground ---
 

@@ -17,22 +17,14 @@
 namespace {
 
 using cart_render::for_each_around;
+using cart_render::plot_ring;
 
 Vec3 on_ground(const CartGame& game, Vec2 at) { return {at.x, at.y, cart::ground_height(game, at)}; }
-
-// Points in a circle around a middle, `up` above it; `pixel_at` gives the colour of each.
-template <class PixelAt>
-void plot_ring(RenderContext& context, Vec3 middle, int count, float turn, float radius, float up, PixelAt pixel_at) {
-    for_each_around(count, turn, [&](int k, Vec2 direction) {
-        context.plot_point(pixel_at(k), middle.x + radius * direction.x, middle.y + radius * direction.y,
-                           middle.z + up);
-    });
-}
 
 // --- The fire ---
 
 void draw_fireplace(RenderContext& context, Vec3 fire, float time) {
-    plot_ring(context, fire, 24, 0.4F * time, 0.85F, 0.06F, [](int) { return colour::pixel(118, 98, 84); });
+    plot_ring(context, fire + Vec3{0, 0, 0.06F}, {24, 0.85F, 0.4F * time, colour::pixel(118, 98, 84)});
     for_each_around(10, 0.2F, [&](int, Vec2 direction) {
         context.draw_ball(colour::rgb(118, 108, 102), BallFinish::Grain, fire.x + 0.85F * direction.x,
                           fire.y + 0.85F * direction.y, fire.z + 0.16F, 0.24F);
@@ -77,7 +69,7 @@ void draw_campfire(RenderContext& context, Vec3 fire, float time) {
     draw_fireplace(context, fire, time);
     draw_flames(context, fire, time, flicker);
     draw_sparks(context, fire, time);
-    plot_ring(context, fire, 20, 0, 0.52F * 4.6F * flicker, 0.05F, [](int) { return colour::pixel(244, 174, 82); });
+    plot_ring(context, fire + Vec3{0, 0, 0.05F}, {20, 0.52F * 4.6F * flicker, 0, colour::pixel(244, 174, 82)});
 }
 
 // --- The heroes ---
@@ -133,9 +125,9 @@ void draw_camper(RenderContext& context, const Camper& camper, float time) {
     context.draw_skinned_box(colour::rgb(126, 98, 72), seat.x - 0.42F, seat.y - 0.42F, seat.z, seat.x + 0.42F,
                              seat.y + 0.42F, seat.z + 0.38F);
     if (camper.selected) {
-        plot_ring(context, seat, 22, 1.4F * time, 0.96F + 0.08F * std::sin(4.5F * time), 0.08F, [](int k) {
-            return k % 2 == 0 ? colour::pixel(255, 228, 86) : colour::pixel(255, 250, 206);
-        });
+        plot_ring(context, seat + Vec3{0, 0, 0.08F},
+                  {22, 0.96F + 0.08F * std::sin(4.5F * time), 1.4F * time, colour::pixel(255, 228, 86),
+                   colour::pixel(255, 250, 206)});
     }
     draw_hero_figure(context, camper, time);
 }
@@ -150,7 +142,7 @@ void draw_lantern_flame(RenderContext& context, Vec3 foot, uint32_t index, float
         const uint32_t colour = t < 0.45F ? colour::rgb(224, 250, 255) : colour::rgb(64, 198, 255);
         context.draw_ball(colour, BallFinish::Solid, at.x, at.y, at.z, radius);
     });
-    plot_ring(context, foot, 10, 2.2F * time, 0.52F, 0.07F, [](int) { return colour::pixel(84, 214, 255); });
+    plot_ring(context, foot + Vec3{0, 0, 0.07F}, {10, 0.52F, 2.2F * time, colour::pixel(84, 214, 255)});
 }
 
 void draw_lantern(RenderContext& context, Vec3 foot, uint32_t index, bool lit, float time) {

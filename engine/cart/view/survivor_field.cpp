@@ -171,10 +171,8 @@ void draw_keg(const CartGame& game, RenderContext& context, const Keg& keg) {
 void draw_buff_ring(const CartGame& game, RenderContext& context) {
     const RogueBuff* buff = buff_row(game.survivor_run.buff);
     if (buff == nullptr) return;
-    const Vec3 player = {game.player.at.x, game.player.at.y, game.player.height};
-    for_each_around(14, 4.5F * game.clock, [&](int, Vec2 direction) {
-        plot(context, colour::pixel(buff->colour), beside(player, direction, 1.15F, 0.25F));
-    });
+    cart_render::plot_ring(context, {game.player.at.x, game.player.at.y, game.player.height + 0.25F},
+                           {14, 1.15F, 4.5F * game.clock, colour::pixel(buff->colour)});
 }
 
 } // namespace

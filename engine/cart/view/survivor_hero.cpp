@@ -3,6 +3,7 @@
 #include "engine/base/number.h"
 #include "engine/cart/roguelike/props.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/view/ring.h"
 #include "engine/cart/view/view.h"
 #include "engine/figure/outfit.h"
 #include "engine/figure/pose.h"
@@ -206,11 +207,8 @@ void draw_dust_trail(const CartGame& game, RenderContext& context) {
 
 void draw_aura(const CartGame& game, RenderContext& context) {
     const float radius = 0.62F + 0.08F * std::sin(4 * game.clock);
-    for (int i = 0; i < 12; ++i) {
-        const float angle = 2.4F * game.clock + 2 * math::PI * static_cast<float>(i) / 12;
-        context.plot_point(colour::pixel(118, 232, 255), game.player.at.x + radius * std::cos(angle),
-                           game.player.at.y + radius * std::sin(angle), game.player.height + 0.07F);
-    }
+    cart_render::plot_ring(context, {game.player.at.x, game.player.at.y, game.player.height + 0.07F},
+                           {12, radius, 2.4F * game.clock, colour::pixel(118, 232, 255)});
 }
 
 } // namespace

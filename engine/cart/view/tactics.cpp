@@ -3,6 +3,7 @@
 #include "engine/cart/tactics/battle.h"
 
 #include "engine/base/result.h"
+#include "engine/cart/view/ring.h"
 #include "engine/cart/view/view.h"
 #include "engine/kit/hangings.h"
 #include "engine/kit/prefab.h"
@@ -25,25 +26,8 @@ Vec3 cell_surface(const TacticsSpec& board, GridCell cell) {
 // A banner on its pole, with dots that turn around the foot.
 void draw_flag(RenderContext& context, Vec3 foot, RGB colour, float time) {
     draw_ball_chain(context, colour::rgb(92, 86, 94), BallFinish::Solid, foot, foot + Vec3{0, 0, 3.1F}, 0.07F, 0.05F);
-    const float cloth_x = foot.x + 0.72F;
-    kit::draw_hanging_cloth(context,
-                            {.x = cloth_x,
-                             .y = foot.y,
-                             .z = foot.z + 3.05F,
-                             .width = 1.45F,
-                             .height = 0.88F,
-                             .phase_offset = 1.3F * cloth_x + 0.7F * foot.y,
-                             .wind = 1,
-                             .colour = colour,
-                             .colour2 = {244, 238, 224},
-                             .shape = ClothShape::flag,
-                             .along_x = true},
-                            time);
-    for (int k = 0; k < 14; ++k) {
-        const float angle = 2 * math::PI * static_cast<float>(k) / 14 + 2.2F * time;
-        context.plot_point(colour::pixel(colour), foot.x + 0.95F * std::cos(angle), foot.y + 0.95F * std::sin(angle),
-                           foot.z + 0.1F);
-    }
+    kit::draw_hanging_cloth(context, kit::flag_cloth(foot + Vec3{0.72F, 0, 3.05F}, 1.45F, 0.88F, colour), time);
+    cart_render::plot_ring(context, foot + Vec3{0, 0, 0.1F}, {14, 0.95F, 2.2F * time, colour::pixel(colour)});
 }
 
 // A red band marks it as dangerous.

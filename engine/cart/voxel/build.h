@@ -1,6 +1,7 @@
 // A cart's world while it is built of voxels. The passes run in the order of this header.
 #pragma once
 
+#include "engine/cart/scales.h"
 #include "engine/record/record.h"
 #include "engine/voxel_engine/bake.h"
 
@@ -12,7 +13,7 @@ struct VoxelColumn {
 };
 
 struct VoxelBuild {
-    static constexpr int UNIT = 12;      // voxels to a unit of the cart
+    static constexpr int UNIT = cart::VOXEL_SCALE;
     static constexpr int MARGIN = 48;    // voxels around the arena
     static constexpr int MAX_LAYERS = 9; // of chunks
 

@@ -1,21 +1,18 @@
-// The frame of a voxel cart: the moving models and the lights, then what is written over the finished picture.
+// The frame of a voxel cart: the moving models and the lights.
 #include "engine/cart/voxel/voxel_cart.h"
 
 #include "engine/base/bounded_list.h"
 #include "engine/base/number.h"
 #include "engine/base/result.h"
-#include "engine/cart/modes/modes.h"
+#include "engine/cart/scales.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
-#include "engine/ui/draw.h"
-#include "engine/ui/font.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <string_view>
 
 namespace voxel_cart {
 
@@ -45,7 +42,7 @@ VoxelObject object_at(Vec2 column, int height, uint16_t model, int rotation) {
     };
 }
 
-int voxel_height(float height) { return num::to_i32(height * 12) + 16; }
+int voxel_height(float height) { return num::to_i32(height * cart::VOXEL_SCALE) + 16; }
 
 void add_sail(const VoxelWorld& world, const VoxelPoint& hub, float angle, Objects& objects) {
     const float cosine = std::cos(angle);
@@ -182,177 +179,6 @@ void draw_world(const CartGame& game, VoxelWorld& world, ScreenPoint scroll, Can
                         style_of(game, world), world.palette ? &*world.palette : nullptr, canvas);
 }
 
-// --- What is written over it ---
-
-constexpr uint32_t FRAME = colour::pixel(25, 18, 39);
-constexpr uint32_t EMBER = colour::pixel(255, 86, 37);
-constexpr uint32_t FLAME = colour::pixel(255, 196, 55);
-constexpr uint32_t PALE = colour::pixel(255, 252, 198);
-constexpr uint32_t STEEL = colour::pixel(174, 244, 255);
-constexpr uint32_t LEAF = colour::pixel(105, 240, 139);
-
-struct Overlay {
-    const CartGame& game;
-    const VoxelWorld& world;
-    ScreenPoint scroll;
-    Canvas& canvas;
-
-    // Points far off the screen stay there, at numbers that can be reckoned with.
-    ScreenPoint project(float x, float y) const {
-        constexpr int FAR = 1 << 20;
-        const ScreenPoint at = project_to_screen(world, game, scroll, x, y);
-        return {std::clamp(at.x, -FAR, FAR), std::clamp(at.y, -FAR, FAR)};
-    }
-    void fill(int x, int y, int w, int h, uint32_t colour) const { ui::fill_rect(canvas, x, y, w, h, colour); }
-    void write(int x, int y, std::string_view text, uint32_t colour) const {
-        font::draw_text(canvas, x, y, text, colour);
-    }
-};
-
-// `at` is where the cue stands on the screen.
-using CueOverlay = void (*)(const Overlay& over, const VoxelCue& cue, ScreenPoint at);
-
-void draw_bar(const Overlay& over, const VoxelCue& cue, ScreenPoint corner, int width, uint32_t colour) {
-    const float part = num::clamp(cue.z / std::fmax(cue.w, 1.0F), 0.0F, 1.0F);
-    over.fill(corner.x, corner.y, width, 5, FRAME);
-    over.fill(corner.x + 1, corner.y + 1, num::round_to_i32(static_cast<float>(width - 2) * part), 3, colour);
-}
-
-void draw_hp(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
-    draw_bar(over, cue, {at.x - 9, at.y - 22}, 19, EMBER);
-}
-
-void draw_life(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
-    draw_bar(over, cue, {at.x - 10, at.y - 22}, 21, LEAF);
-}
-
-// The tail points to where the bolt comes from.
-void draw_bolt(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
-    const ScreenPoint from = over.project(cue.z, cue.w);
-    const float angle = std::atan2(static_cast<float>(at.y - from.y), static_cast<float>(at.x - from.x));
-    const float cosine = std::cos(angle);
-    const float sine = std::sin(angle);
-    for (int d = 13; d >= 0; --d) {
-        const auto distance = static_cast<float>(d);
-        over.fill(at.x - num::to_i32(distance * cosine) - 1, at.y - 10 - num::to_i32(distance * sine) - 1, 3, 3,
-                  d >= 8 ? EMBER : d >= 3 ? FLAME : PALE);
-    }
-    over.fill(at.x - 2, at.y - 12, 5, 5, PALE);
-}
-
-// A sword; a value of 0 or more is how far it has swung.
-void draw_blade(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
-    const ScreenPoint pivot{at.x + 5, at.y - 7};
-    const bool swings = cue.z >= 0;
-    const float angle = swings ? 3.9F * cue.z - 2.8F : -1.1F;
-    const float cosine = std::cos(angle);
-    const float sine = std::sin(angle);
-    const auto square = [&](float x, float y, int grow, uint32_t colour) {
-        over.fill(pivot.x + num::to_i32(x) - grow, pivot.y + num::to_i32(y) - grow, 2 + 2 * grow, 2 + 2 * grow, colour);
-    };
-    for (int i = 1; i <= 20; ++i) square(static_cast<float>(i) * cosine, static_cast<float>(i) * sine, 1, FRAME);
-    for (int i = 1; i <= 20; ++i) {
-        square(static_cast<float>(i) * cosine, static_cast<float>(i) * sine, 0, i <= 5 ? FLAME : STEEL);
-    }
-    for (int j = -4; j <= 4; ++j) {
-        const auto side = static_cast<float>(j);
-        square(5 * cosine + side * sine, 5 * sine - side * cosine, 0, FLAME);
-    }
-    for (int k = 0; swings && k < 30; ++k) {
-        const float trail = angle - 0.045F * static_cast<float>(k);
-        square(22 * std::cos(trail), 22 * std::sin(trail), 0, k < 14 ? PALE : STEEL);
-    }
-}
-
-void draw_hearth(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
-    const int foot = at.y - 6;
-    for (int c = -7; c <= 7; ++c) {
-        const float flicker = 3 * std::sin(9 * over.game.clock + static_cast<float>(c));
-        const int height = num::to_i32(flicker) + 17 - 2 * std::abs(c);
-        over.fill(at.x + c, foot - height, 2, height, EMBER);
-        over.fill(at.x + c, foot - 2 * height / 3, 2, 2 * height / 3, FLAME);
-    }
-    draw_bar(over, cue, {at.x - 17, at.y - 32}, 34, FLAME);
-}
-
-void draw_label(const Overlay& over, const std::string& label, int x, int y, uint32_t colour) {
-    const int width = font::text_width(label);
-    over.fill(x - width / 2 - 3, y - 2, width + 6, 12, FRAME);
-    over.write(x - width / 2, y, label, colour);
-}
-
-void draw_mark(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
-    draw_label(over, cue.label, at.x, at.y - 26, PALE);
-}
-
-// Stays on the screen; the start of a text wider than that does.
-void draw_alert(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
-    const int half = font::text_width(cue.label) / 2;
-    draw_label(over, cue.label, num::clamp(at.x, half + 6, 354 - half), std::clamp(at.y - 28, 48, 246), FLAME);
-}
-
-void draw_banner(const Overlay& over, const VoxelCue& cue, ScreenPoint) {
-    draw_label(over, cue.label, 180, 32, PALE);
-}
-
-constexpr struct {
-    std::string_view kind;
-    CueOverlay draw;
-} CUES[] = {
-    {"hp", draw_hp},         {"life", draw_life}, {"bolt", draw_bolt},   {"blade", draw_blade},
-    {"hearth", draw_hearth}, {"mark", draw_mark}, {"alert", draw_alert}, {"banner", draw_banner},
-};
-
-void draw_cues(const Overlay& over) {
-    for (const VoxelCue& cue : over.game.voxel_cues) {
-        const auto* entry = std::ranges::find(CUES, cue.kind, [](const auto& row) { return row.kind; });
-        if (entry != std::end(CUES)) entry->draw(over, cue, over.project(cue.x, cue.y));
-    }
-}
-
-// The game's own shots look like those of a script.
-void draw_shots(const Overlay& over) {
-    for (const Bolt& bolt : over.game.projectiles) {
-        const VoxelCue cue{"bolt", {}, bolt.at.x, bolt.at.y, bolt.at.x - bolt.velocity.x, bolt.at.y - bolt.velocity.y};
-        draw_bolt(over, cue, over.project(cue.x, cue.y));
-    }
-}
-
-void draw_end_banner(const Overlay& over) {
-    const CartGame& game = over.game;
-    if (game.phase != CartPhase::Won && game.phase != CartPhase::Lost) return;
-    over.fill(38, 120, 280, 28, FRAME);
-    const std::string result = game.status_line().footer;
-    over.write(180 - font::text_width(result) / 2, 130, result, FLAME);
-}
-
-void draw_popups(const Overlay& over, const std::vector<Popup>& popups) {
-    for (const Popup& popup : popups) {
-        const ScreenPoint at = over.project(popup.at.x, popup.at.y);
-        const int x = at.x - font::text_width(popup.text) / 2;
-        over.write(x + 1, at.y - 36, popup.text, FRAME);
-        over.write(x, at.y - 37, popup.text, popup.colour);
-    }
-}
-
-void draw_particles(const Overlay& over) {
-    for (const Particle& particle : over.game.particles) {
-        const ScreenPoint at = over.project(particle.at.x, particle.at.y);
-        const float rise = (particle.height - cart::ground_height(over.game, particle.at)) * 12;
-        over.fill(at.x, at.y - num::to_i32(num::clamp(rise, -1e6F, 1e6F)), 2, 2, particle.colour);
-    }
-}
-
-void draw_turn_hint(const Overlay& over) {
-    if (over.game.record.loop) return;
-    constexpr std::string_view VIEWS[] = {"VIEW 0°", "VIEW 90°", "VIEW 180°", "VIEW 270°"};
-    const std::string_view text = over.world.turn_timer > 0 ? VIEWS[over.world.rotation & 3] : "L1/R1 TURN";
-    const int x = 354 - font::text_width(text);
-    constexpr int ROW = 256; // the line below is the shell's
-    over.write(x + 1, ROW + 1, text, colour::pixel(12, 14, 18));
-    over.write(x, ROW, text, colour::pixel(236, 228, 208));
-}
-
 } // namespace
 
 void draw_frame(CartGame& game, RenderContext& context) {
@@ -361,14 +187,7 @@ void draw_frame(CartGame& game, RenderContext& context) {
     turn_camera(world, context);
     const ScreenPoint scroll = scroll_of(game, world);
     draw_world(game, world, scroll, context.frame_colour);
-    const Overlay over{game, world, scroll, context.frame_colour};
-    draw_cues(over);
-    draw_shots(over);
-    draw_end_banner(over);
-    draw_popups(over, game.popups);
-    draw_popups(over, modes::door_words(game));
-    draw_particles(over);
-    draw_turn_hint(over);
+    draw_overlay(game, world, scroll, context.frame_colour);
 }
 
 } // namespace voxel_cart

@@ -1,5 +1,6 @@
 #include "engine/base/number.h"
 #include "engine/base/result.h"
+#include "engine/cart/scales.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/cart/voxel/voxel_cart.h"
 
@@ -9,7 +10,7 @@ namespace voxel_cart {
 
 namespace {
 
-constexpr float UNIT = 12;   // voxels
+constexpr float UNIT = cart::VOXEL_SCALE;
 constexpr float MARGIN = 48; // voxels around the arena
 constexpr float LIFT = 15;   // pixels
 

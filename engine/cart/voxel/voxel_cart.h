@@ -1,6 +1,7 @@
 // A cart on the voxel engine.
 #pragma once
 
+#include "engine/render/canvas.h"
 #include "engine/voxel_engine/bake.h"
 
 class CartGame;
@@ -31,7 +32,8 @@ Vec2 picture_point(const VoxelWorld& world, Vec2 point);
 Vec2 scroll_on_ground(const VoxelWorld& world, Vec2 scroll, float most);
 // Shows this point of the ground at once, without leaving the world's picture where that is possible.
 void look_at(VoxelWorld& world, Vec2 focus);
-// The game's voxel world with everything in it, and what is written over it (frame.cpp).
+// The game's voxel world with everything in it (frame.cpp), and what is written over it (overlay.cpp).
 void draw_frame(CartGame& game, RenderContext& context);
+void draw_overlay(const CartGame& game, const VoxelWorld& world, ScreenPoint scroll, Canvas& canvas);
 
 } // namespace voxel_cart

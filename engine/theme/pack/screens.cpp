@@ -1,5 +1,4 @@
-#include "engine/theme/pack/screens.h"
-
+// The pictures that fill the screen while the firmware starts or sleeps.
 #include "engine/base/file.h"
 #include "engine/theme/pack/image.h"
 #include "engine/theme/pack/panel.h"
@@ -20,6 +19,17 @@ uint32_t word_colour(const ThemeDef& theme, RGB in_dark_theme) {
 
 void blend_centred(PackImage& image, const PackImage& source, int centre_x, int centre_y) {
     blend_image(image, source, centre_x - source.width / 2, centre_y - source.height / 2);
+}
+
+// Two lines of text on a panel over the background, which is darkened by a factor below 1.
+PackImage text_screen(const PackImage& bg_upright, float factor, std::string_view large, std::string_view small,
+                      const ThemeDef& theme) {
+    PackImage screen = bg_upright;
+    if (factor < 1) darken(screen, factor);
+    blend_image(screen, card_panel(theme, 400, 132, true), 120, 174);
+    draw_text_centred(screen, CENTRE_X, 200, large, colour::pixel(theme.palette.ink), 4);
+    draw_text_centred(screen, CENTRE_X, 256, small, colour::pixel(theme.palette.accent), 2);
+    return screen;
 }
 
 PackImage low_battery_screen(const PackJob& job) {
@@ -58,16 +68,6 @@ Result<> write_charging_screens(const PackJob& job) {
 }
 
 } // namespace
-
-PackImage text_screen(const PackImage& bg_upright, float factor, std::string_view large, std::string_view small,
-                      const ThemeDef& theme) {
-    PackImage screen = bg_upright;
-    if (factor < 1) darken(screen, factor);
-    blend_image(screen, card_panel(theme, 400, 132, true), 120, 174);
-    draw_text_centred(screen, CENTRE_X, 200, large, colour::pixel(theme.palette.ink), 4);
-    draw_text_centred(screen, CENTRE_X, 256, small, colour::pixel(theme.palette.accent), 2);
-    return screen;
-}
 
 Result<> write_screens(const PackJob& job) {
     const auto write_text_screen = [&](std::string_view name, float factor, std::string_view large,

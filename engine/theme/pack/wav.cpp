@@ -34,7 +34,7 @@ static_assert(sizeof(WavHeader) == 44 && std::endian::native == std::endian::lit
 } // namespace
 
 Result<> write_wav(const std::filesystem::path& path, std::span<const int16_t> samples) {
-    TRY(create_folders(path.parent_path()));
+    TRY(file::create_folders(path.parent_path()));
     WavHeader header;
     header.data_size = static_cast<uint32_t>(samples.size_bytes());
     header.riff_size += header.data_size;

@@ -29,29 +29,16 @@ Result<> clear_folder(const fs::path& folder) {
     return {};
 }
 
-Result<> make_folder(const fs::path& folder) {
-    const Result<> made = create_folders(folder);
-    if (!made) return fail("mkdir {}: {}", folder.string(), made.error());
-    return {};
-}
-
 Result<> write_picture(const fs::path& path, const PackImage& image, bool keep_alpha) {
     const std::string png = png::encode_truecolor(static_cast<uint32_t>(image.width),
                                                   static_cast<uint32_t>(image.height), image.pixels, keep_alpha);
-    Result<> written = create_folders(path.parent_path());
+    Result<> written = file::create_folders(path.parent_path());
     if (written) written = file::write(path, png);
     if (!written) return fail("{}: {}", path.string(), written.error());
     return {};
 }
 
 } // namespace
-
-Result<> create_folders(const fs::path& folder) {
-    std::error_code error;
-    if (!folder.empty()) fs::create_directories(folder, error);
-    if (error) return std::unexpected(error.message());
-    return {};
-}
 
 Result<> write_png(const fs::path& path, const PackImage& image) { return write_picture(path, image, true); }
 Result<> write_png_opaque(const fs::path& path, const PackImage& image) { return write_picture(path, image, false); }
@@ -78,9 +65,9 @@ Result<fs::path> write_theme_pack(RenderContext& context, const ThemeDef& theme,
         .bg_upright = {},
     };
     TRY(clear_folder(pack));
-    TRY(make_folder(job.extra));
-    TRY(make_folder(job.icons / "app"));
-    TRY(make_folder(job.sound));
+    TRY(file::make_folder(job.extra));
+    TRY(file::make_folder(job.icons / "app"));
+    TRY(file::make_folder(job.sound));
 
     theme_pellago::render(context, theme);
     job.bg_upright = upright_background(context.frame_colour, theme);

@@ -41,8 +41,6 @@ Result<> write_previews(const PackJob& job);       // preview.cpp: of the icons,
 Result<> write_metadata(const PackJob& job);       // metadata.cpp
 Result<> write_click(const PackJob& job);          // wav.cpp
 
-// With all that are missing above it; an empty path is the present folder. The failure is the system's bare text.
-Result<> create_folders(const fs::path& folder);
 // As "{name}.png"; fails when the firmware expects another size.
 Result<> save_skin(const fs::path& skin, std::string_view name, const PackImage& image);
 Result<> write_png(const fs::path& path, const PackImage& image);

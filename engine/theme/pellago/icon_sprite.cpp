@@ -111,21 +111,6 @@ struct KitScaleReset {
 
 } // namespace
 
-namespace panorama {
-
-IconSprite render_icon_sprite(RenderContext& context, HeroPropKind kind, uint8_t variant, uint32_t tint, int box_width,
-                              int box_height) {
-    if (kind == HeroPropKind::Gear) return gear_sprite(std::min(box_width, box_height), tint);
-    // What is flat, or bears a flat sign, is best seen from the front.
-    constexpr std::array FLAT = {HeroPropKind::Heart, HeroPropKind::Info, HeroPropKind::PowerButton,
-                                 HeroPropKind::PlayButton};
-    theme_pellago::IconView view;
-    if (std::ranges::find(FLAT, kind) != FLAT.end()) view = {0.3F, 0.22F};
-    return theme_pellago::fit_hero_sprite(context, box_width, box_height, view, kind, variant, tint);
-}
-
-} // namespace panorama
-
 namespace theme_pellago {
 
 IconSprite render_model_sprite(RenderContext& context, IconView view, FunctionRef<void(RenderContext&)> draw) {
@@ -150,18 +135,6 @@ IconSprite fit_sprite(int box_width, int box_height, FunctionRef<IconSprite()> r
     return sprite;
 }
 
-IconSprite render_hero_sprite(RenderContext& context, IconView view, HeroPropKind kind, uint8_t variant,
-                              uint32_t accent) {
-    return render_model_sprite(context, view,
-                               [&](RenderContext& target) { draw_hero_prop(target, kind, variant, accent); });
-}
-
-IconSprite fit_hero_sprite(RenderContext& context, int box_width, int box_height, IconView view, HeroPropKind kind,
-                           uint8_t variant, uint32_t accent) {
-    return fit_sprite(box_width, box_height,
-                      [&] { return render_hero_sprite(context, view, kind, variant, accent); });
-}
-
 void blit_sprite(PackImage& image, const IconSprite& sprite, int centre_x, int centre_y, int scale) {
     const int width = sprite.width * scale;
     const int height = sprite.height * scale;
@@ -176,3 +149,20 @@ void blit_sprite(PackImage& image, const IconSprite& sprite, int centre_x, int c
 }
 
 } // namespace theme_pellago
+
+namespace panorama {
+
+IconSprite render_icon_sprite(RenderContext& context, HeroPropKind kind, uint8_t variant, uint32_t tint, int box_width,
+                              int box_height) {
+    if (kind == HeroPropKind::Gear) return gear_sprite(std::min(box_width, box_height), tint);
+    // What is flat, or bears a flat sign, is best seen from the front.
+    constexpr std::array FLAT = {HeroPropKind::Heart, HeroPropKind::Info, HeroPropKind::PowerButton,
+                                 HeroPropKind::PlayButton};
+    theme_pellago::IconView view;
+    if (std::ranges::find(FLAT, kind) != FLAT.end()) view = {0.3F, 0.22F};
+    const auto draw = [&](RenderContext& target) { theme_pellago::draw_hero_prop(target, kind, variant, tint); };
+    return theme_pellago::fit_sprite(box_width, box_height,
+                                     [&] { return theme_pellago::render_model_sprite(context, view, draw); });
+}
+
+} // namespace panorama

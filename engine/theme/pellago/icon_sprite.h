@@ -31,11 +31,6 @@ IconSprite render_model_sprite(RenderContext& context, IconView view, FunctionRe
 // Calls `render` up to five times, with other values of kit_scale, until its sprite fills the box.
 IconSprite fit_sprite(int box_width, int box_height, FunctionRef<IconSprite()> render);
 
-IconSprite render_hero_sprite(RenderContext& context, IconView view, HeroPropKind kind, uint8_t variant,
-                              uint32_t accent);
-IconSprite fit_hero_sprite(RenderContext& context, int box_width, int box_height, IconView view, HeroPropKind kind,
-                           uint8_t variant, uint32_t accent);
-
 // Copies the sprite around a point, at scale 1 or 2, without blending.
 void blit_sprite(PackImage& image, const IconSprite& sprite, int centre_x, int centre_y, int scale);
 

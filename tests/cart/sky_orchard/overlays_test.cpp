@@ -11,12 +11,11 @@
 
 namespace {
 
-constexpr sky_orchard::Area LAKE = {-11.8F, -0.4F, -2.05F, 10.8F};
-constexpr Vec2 SPLASH = {-6.2F, -0.45F};
+using sky_orchard::SPLASH;
 constexpr float LEVEL = -0.78F;
 
 void draw_lake(RenderContext& context, float time) {
-    draw_water_points(context, sky_orchard::waterfall_points(LAKE, SPLASH), true, LAKE, LEVEL, time);
+    draw_water_points(context, sky_orchard::waterfall_points(), true, sky_orchard::LAKE, LEVEL, time);
 }
 
 std::set<uint32_t> tags_of_drawn(const RenderContext& context) {
@@ -65,11 +64,8 @@ TEST(SkyOrchardOverlays, WaterLiesBehindWhatIsNearerAndFoamsUnderTheFall) {
     EXPECT_EQ(context.frame_tags[pixel_of(hidden)], 0U);
 }
 
-TEST(SkyOrchardOverlays, TheFirstRectangleOfATableStays) {
-    const auto& points = sky_orchard::waterfall_points(LAKE, SPLASH);
-    const size_t count = points.size();
-    EXPECT_NEAR(static_cast<double>(count), 18500, 500);
-    EXPECT_EQ(sky_orchard::waterfall_points({0, 1, 0, 1}, {}).size(), count);
+TEST(SkyOrchardOverlays, TheLakeIsCoveredWithWater) {
+    EXPECT_NEAR(static_cast<double>(sky_orchard::waterfall_points().size()), 18500, 500);
 }
 
 TEST(SkyOrchardOverlays, NoiseDoesNotDependOnWhatWasAskedBefore) {

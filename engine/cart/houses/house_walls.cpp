@@ -1,9 +1,10 @@
 // The two visible walls of a house, with all that sits on them.
-#include "engine/cart/view/balcony.h"
-#include "engine/cart/view/building.h"
-#include "engine/cart/view/facade.h"
+#include "engine/cart/houses/balcony.h"
+#include "engine/cart/houses/building.h"
+#include "engine/cart/houses/facade.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/colour.h"
+#include "engine/render/sample.h"
 
 #include <algorithm>
 #include <cmath>
@@ -72,9 +73,7 @@ void draw_repairs(const House& house) {
     const uint32_t crack = cached_shade_ramp(colour::rgb(116, 80, 52))[2];
     const Vec3 from = house.front.frame.point(0.12F * length, base + 0.3F, 0.08F);
     const Vec3 to = house.front.frame.point(0.72F * length, std::min(base + 1.5F, end), 0.08F);
-    const float zoom = house.context.zoom;
-    const float step = zoom > 10 ? std::min(0.045F, 0.45F / zoom) : 0.07F;
-    const int steps = std::max(4, num::to_i32(0.6F * length / step));
+    const int steps = std::max(4, num::to_i32(0.6F * length / line_step(house.context, 0.07F)));
     for (int i = 0; i <= steps; ++i) {
         const Vec3 at = mix(from, to, static_cast<float>(i) / static_cast<float>(steps));
         house.context.plot_point(crack, at.x, at.y, at.z);

@@ -1,5 +1,5 @@
 // What hangs on a building or holds it up: stilts, awnings and ivy.
-#include "engine/cart/view/building.h"
+#include "engine/cart/houses/building.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/sample.h"
 
@@ -36,8 +36,7 @@ void draw_post(RenderContext& context, uint32_t colour, float x, float y, float 
 
 void draw_brace(RenderContext& context, Vec3 from, Vec3 to) {
     const uint32_t pixel = cached_shade_ramp(rgb(96, 70, 48))[2];
-    const float step = context.zoom > 10.0F ? std::min(0.045F, 0.45F / context.zoom) : 0.07F;
-    const int points = std::max(4, num::to_i32(length(to - from) / step));
+    const int points = std::max(4, num::to_i32(length(to - from) / line_step(context, 0.07F)));
     for (int i = 0; i <= points; ++i) {
         const Vec3 at = mix(from, to, static_cast<float>(i) / static_cast<float>(points));
         context.plot_point(pixel, at.x, at.y, at.z);

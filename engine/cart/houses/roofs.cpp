@@ -1,6 +1,6 @@
 // What a house wears on top, besides the slopes of a pitched roof.
-#include "engine/cart/view/building.h"
-#include "engine/cart/view/turned_body.h"
+#include "engine/cart/houses/building.h"
+#include "engine/cart/houses/turned_body.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/ink_tag.h"
 #include "engine/render/sample.h"

@@ -1,4 +1,4 @@
-#include "engine/cart/view/arch.h"
+#include "engine/cart/houses/arch.h"
 
 #include "engine/render/colour.h"
 #include "engine/render/ink_tag.h"

@@ -1,4 +1,4 @@
-#include "engine/cart/view/facade.h"
+#include "engine/cart/houses/facade.h"
 
 #include "engine/render/math.h"
 

@@ -1,7 +1,7 @@
 // A balcony of an upper floor, in the form that the building's style gives it.
 #pragma once
 
-#include "engine/cart/view/building.h"
+#include "engine/cart/houses/building.h"
 
 namespace cart_render {
 

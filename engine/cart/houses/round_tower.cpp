@@ -1,6 +1,6 @@
 // The drum of a round tower, with its windows.
-#include "engine/cart/view/building.h"
-#include "engine/cart/view/turned_body.h"
+#include "engine/cart/houses/building.h"
+#include "engine/cart/houses/turned_body.h"
 #include "engine/render/math.h"
 
 #include <cmath>

@@ -1,6 +1,6 @@
-#include "engine/cart/view/building.h"
+#include "engine/cart/houses/building.h"
 
-#include "engine/cart/view/facade.h"
+#include "engine/cart/houses/facade.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/ink_tag.h"
 

@@ -1,8 +1,8 @@
 // Free-standing walls and pillars, and the flat painting of wall faces.
-#include "engine/cart/view/walls.h"
+#include "engine/cart/houses/walls.h"
 
-#include "engine/cart/view/building.h"
-#include "engine/cart/view/facade.h"
+#include "engine/cart/houses/building.h"
+#include "engine/cart/houses/facade.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/colour.h"
 

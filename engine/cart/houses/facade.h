@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/base/vec.h"
-#include "engine/cart/view/building.h"
+#include "engine/cart/houses/building.h"
 #include "engine/render/colour.h"
 #include "engine/render/ramps.h"
 #include "engine/render/sample.h"
@@ -73,6 +73,15 @@ void draw_block_sides(RenderContext& context, const BlockSides& block);
 uint32_t pixel_of(const BuildingSpec& spec, const Paint& paint);
 void draw_wall_panels(RenderContext& context, const FacadeFrame& frame, const BuildingSpec& spec, Vec2 anchor,
                       std::span<const WallPanel> panels);
+// What stands on a wall and is put together from panels around its anchor.
+struct FacadePart {
+    RenderContext& context;
+    const FacadeFrame& frame;
+    const BuildingSpec& spec;
+    Vec2 anchor;
+
+    void draw(std::span<const WallPanel> panels) const { draw_wall_panels(context, frame, spec, anchor, panels); }
+};
 
 // Whether a point of an opening lies under its round head, which begins at the height `spring`.
 constexpr bool under_arch(float u, float height, float spring, float radius) {

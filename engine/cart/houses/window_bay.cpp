@@ -1,6 +1,6 @@
 // One window of a house or tower: surround, glazing and sill, and what the building's style adds.
-#include "engine/cart/view/building.h"
-#include "engine/cart/view/facade.h"
+#include "engine/cart/houses/building.h"
+#include "engine/cart/houses/facade.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
@@ -48,16 +48,7 @@ constexpr WallPanel PAPER_SCREEN_BARS[] = {
     {{-0.56F, 0.56F, 1.14F, 1.28F}, 0.18F, paint(68, 48, 36, 2)}, // a small hood
 };
 
-struct Window {
-    RenderContext& context;
-    const FacadeFrame& frame;
-    const BuildingSpec& spec;
-    Vec2 anchor;
-
-    void draw(std::span<const WallPanel> panels) const {
-        cart_render::draw_wall_panels(context, frame, spec, anchor, panels);
-    }
-};
+using Window = cart_render::FacadePart;
 
 void draw_opening(const Window& window) {
     constexpr float FOOT = 0.08F; // of the surround, below the sill height

@@ -1,6 +1,6 @@
-#include "engine/cart/view/balcony.h"
+#include "engine/cart/houses/balcony.h"
 
-#include "engine/cart/view/facade.h"
+#include "engine/cart/houses/facade.h"
 #include "engine/render/colour.h"
 #include "engine/render/ink_tag.h"
 
@@ -11,15 +11,8 @@ namespace {
 
 // Anchors are the middle of the balcony at the height of its floor.
 
-struct Balcony {
-    RenderContext& context;
-    const FacadeFrame& frame;
-    const BuildingSpec& spec;
-    Vec2 anchor;
-
-    void draw(std::span<const WallPanel> panels) const {
-        cart_render::draw_wall_panels(context, frame, spec, anchor, panels);
-    }
+struct Balcony : cart_render::FacadePart {
+    using FacadePart::draw;
     void draw(const WallPanel& panel) const { draw(std::span(&panel, 1)); }
 
     // Layers from the wall outward, which make a solid; the two outermost may have a paint of their own.
@@ -133,7 +126,7 @@ void draw_lacquer_rail(const Balcony& balcony) {
 
 void cart_render::draw_balcony(RenderContext& context, const FacadeFrame& frame, const BuildingSpec& spec,
                                float centre, float floor) {
-    const Balcony balcony{context, frame, spec, {centre, floor}};
+    const Balcony balcony{{context, frame, spec, {centre, floor}}};
     switch (spec.style) {
     case BuildingStyle::plain: draw_plain(balcony); break;
     case BuildingStyle::querlin: draw_timber_gallery(balcony); break;

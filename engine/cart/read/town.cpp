@@ -1,0 +1,60 @@
+// The town that grows from a cart's world plan.
+#include "engine/arch/town.h"
+#include "engine/cart/read/blocks.h"
+
+#include <cmath>
+#include <iterator>
+
+namespace cart {
+
+namespace {
+
+// The voxel world shapes its ground from the terrain alone.
+void raise_hills(const WorldPlan& plan, CartTerrain& terrain) {
+    for (const Hill& hill : plan.hills) {
+        terrain.hills.push_back({hill.x, hill.y, std::fmax(hill.w / 2, 2.0F), std::fmax(hill.d / 2, 2.0F),
+                                 num::clamp(hill.h, 0.4F, 2.2F), false, false});
+    }
+    for (const Mountain& mountain : plan.mountains) {
+        terrain.hills.push_back({mountain.x, mountain.y, std::fmax(mountain.w / 2, 3.0F),
+                                 std::fmax(mountain.d / 2, 3.0F), num::clamp(mountain.h, 1.8F, 5.2F), true,
+                                 mountain.snow});
+    }
+}
+
+// Makes room for the cart's own interiors, which come first.
+void renumber_doors(std::vector<CartProp>& props, size_t own_interiors) {
+    for (CartProp& prop : props) {
+        if (prop.kind == PropKind::doorway) prop.room += static_cast<uint32_t>(own_interiors);
+    }
+}
+
+template <class Item>
+void append(std::vector<Item>& list, std::vector<Item>&& more) {
+    list.insert(list.end(), std::move_iterator(more.begin()), std::move_iterator(more.end()));
+}
+
+} // namespace
+
+void add_town(CartRecord& record, TownResult town) {
+    renumber_doors(town.props, record.interiors.size());
+    for (CartRecord& interior : town.interiors) renumber_doors(interior.props, record.interiors.size());
+    append(record.props, std::move(town.props));
+    append(record.interiors, std::move(town.interiors));
+    record.paths = std::move(town.paths);
+    record.slabs = std::move(town.slabs);
+    record.waters = std::move(town.waters);
+}
+
+void grow_town(CartReader& reader) {
+    CartRecord& record = reader.record;
+    if (!record.world) return;
+    TownResult town = arch::build_town(*record.world, record);
+    record.player.x = town.start.x;
+    record.player.y = town.start.y;
+    add_town(record, std::move(town));
+    if (record.engine == RenderEngine::voxel) raise_hills(*record.world, record.terrain);
+    if (json::get(reader.json, "decor").is_null()) record.decor_count = 0;
+}
+
+} // namespace cart
