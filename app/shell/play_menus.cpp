@@ -106,7 +106,16 @@ void save_by_menu(App& app) {
     if (saved) menu_sounds::play(app.synth, menu_sounds::SAVED);
 }
 
-void start_anew(App& app) {
+// What can't be taken back happens when the player chooses it twice. True for the second time.
+bool is_confirmed(App& app, PauseAction action, std::string question) {
+    if (app.pause_question == action) return true;
+    app.pause_question = action;
+    app.pause_message = std::move(question);
+    return false;
+}
+
+void reset_save(App& app) {
+    if (!is_confirmed(app, PauseAction::ResetSave, "Erase your save? Press A again")) return;
     Game& game = current_game(app);
     (void)save::delete_game_save(app.data, game.id());
     // A cart remembers through a restart what it would save again.
@@ -114,14 +123,15 @@ void start_anew(App& app) {
     launch(app, false);
 }
 
-// A game that can't be saved is given up only when the player asks twice.
+void restart(App& app) {
+    const bool loses_save = is_autosaved(current_game(app));
+    if (loses_save && !is_confirmed(app, PauseAction::Restart, "Give up this game? Press A again")) return;
+    launch(app, false);
+}
+
 void quit(App& app) {
     const SaveResult<> saved = save_game(current_game(app), app.data);
-    if (saved || std::exchange(app.quit_unsaved, true)) {
-        app.quit = true;
-    } else {
-        app.pause_message = save_failure(saved.error());
-    }
+    if (saved || is_confirmed(app, PauseAction::Quit, save_failure(saved.error()))) app.quit = true;
 }
 
 void carry_out(App& app, PauseAction action) {
@@ -129,8 +139,8 @@ void carry_out(App& app, PauseAction action) {
     case PauseAction::Resume: app.pause_open = false; return;
     case PauseAction::SaveStates: return open_slots(app);
     case PauseAction::SaveGame: return save_by_menu(app);
-    case PauseAction::ResetSave: return start_anew(app);
-    case PauseAction::Restart: return launch(app, false);
+    case PauseAction::ResetSave: return reset_save(app);
+    case PauseAction::Restart: return restart(app);
     case PauseAction::Rules:
         app.pause_open = false;
         app.rules_open = true;
@@ -152,7 +162,9 @@ void update_pause_menu(App& app, const Buttons& buttons) {
     const auto items = ui::app_pause_items(game.has_save_game(), game.has_state_slots(), exit_label(app));
     const auto rows = static_cast<uint32_t>(items.size());
     app.pause_row = std::min(app.pause_row, rows - 1);
+    const uint32_t row = app.pause_row;
     move_row(app.pause_row, rows, buttons, app.synth);
+    if (row != app.pause_row && std::exchange(app.pause_question, {})) app.pause_message.clear();
     if (buttons.pressed(&HeldButtons::a)) carry_out(app, items[app.pause_row].action);
 }
 
