@@ -179,7 +179,7 @@ void update_press(Kingdom& kingdom, Synth& synth, bool held, float dt) {
     if (is_long) kingdom.purse_show = std::max(kingdom.purse_show, 1.0F);
     if (!held) {
         ring.phase = PayPhase::Idle;
-        if (!is_long) toss_coin(kingdom, synth);
+        if (!is_long && ring.is_tap) toss_coin(kingdom, synth);
     } else if (is_long && ring.target && kingdom.monarch.coins > 0) {
         ring.phase = PayPhase::Paying;
         ring.release_time = 0;
@@ -239,6 +239,8 @@ void update_payment(Kingdom& kingdom, const Buttons& buttons, Synth& synth, floa
         if (!held || kingdom.monarch.gait == MountGait::Rear) return;
         kingdom.ring.phase = PayPhase::Pressed;
         kingdom.ring.hold_time = 0;
+        // The A that closed a menu, began this reign or made the last purchase is still held.
+        kingdom.ring.is_tap = buttons.pressed(&HeldButtons::down) || buttons.pressed(&HeldButtons::a);
         return;
     case PayPhase::Pressed: return update_press(kingdom, synth, held, dt);
     case PayPhase::Paying: return update_paying(kingdom, synth, held, dt);

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "engine/base/vec.h"
+#include "engine/game/buttons.h"
 
 #include <array>
 #include <cstdint>
@@ -101,6 +102,8 @@ struct CoinRing {
     std::vector<FlyingCoin> flying;
     float fly_x = 0; // where they fly to
     float fly_y = 0;
+
+    bool is_tap = false; // Pressed by a press of its own: one let go soon tosses a coin. Not saved
 };
 
 struct LooseCoin {
@@ -360,7 +363,9 @@ struct Kingdom {
     uint32_t kills = 0;
     bool red_moon = false; // tonight
 
-    std::vector<Particle> particles; // not saved
+    // Not saved.
+    std::vector<Particle> particles;
+    std::optional<Buttons> frozen_buttons; // of the last frozen step, and of the last one before the freeze
 };
 
 // When the Murk are about and people stay close.

@@ -1,5 +1,5 @@
 #include "engine/base/number.h"
-#include "engine/game/buttons.h"
+#include "engine/game/freeze.h"
 #include "games/grellmoor/sim/sim.h"
 
 #include <algorithm>
@@ -68,12 +68,15 @@ void follow_ruler(Kingdom& kingdom, float dt) {
 
 } // namespace
 
-void step(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float dt) {
+void step(Kingdom& kingdom, const Buttons& given, Synth& synth, float dt) {
     kingdom.time += dt;
+    const Buttons buttons = through_freeze(kingdom.frozen_buttons, given);
     if (kingdom.freeze_time > 0) {
+        kingdom.frozen_buttons = buttons;
         kingdom.freeze_time -= dt;
         return;
     }
+    kingdom.frozen_buttons.reset();
     fade_timers(kingdom, dt);
     kingdom.play_clock += dt;
     if (kingdom.game_over) {
