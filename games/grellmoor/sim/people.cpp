@@ -71,8 +71,9 @@ void update_subject(const Turn& turn) {
     subject.coin_time -= dt;
 
     hand_over_coin(turn.kingdom, subject, turn.synth);
-    play_role(turn);
+    // First, so that the next swing begins in this very step: who works is never seen idle.
     if (subject.state == SubjectState::Work && subject.state_time >= SWING_TIME) begin(subject, SubjectState::Stand);
+    play_role(turn);
     walk_on(subject, dt);
 }
 

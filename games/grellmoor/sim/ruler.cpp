@@ -25,6 +25,7 @@ constexpr uint8_t BREATH_COLOUR = 88;
 struct Reins {
     float direction = 0; // -1, 0 or 1
     bool gallop = false;
+    bool spurred = false; // anew
     bool slow_down = false;
 };
 
@@ -45,6 +46,7 @@ Reins read_reins(Kingdom& kingdom, const Buttons& buttons) {
     return {
         .direction = static_cast<float>(buttons.held.right - buttons.held.left),
         .gallop = tapped_twice || buttons.held.b,
+        .spurred = tapped_twice || buttons.pressed(&HeldButtons::b),
         .slow_down = buttons.released(&HeldButtons::b),
     };
 }
@@ -66,10 +68,11 @@ void halt(Monarch& monarch) {
     monarch.idle_time = 0;
 }
 
-// A tired mount rears instead.
-void spur(Kingdom& kingdom, Synth& synth) {
+// A tired mount rears at a new spur, and otherwise walks on.
+void spur(Kingdom& kingdom, const Reins& reins, Synth& synth) {
     Monarch& monarch = kingdom.monarch;
     if (monarch.tired_time > 0) {
+        if (!reins.spurred) return;
         monarch.gait = MountGait::Rear;
         monarch.rear_time = 0;
         synth.push_tone(ToneWave::Saw, 620, 900, 0.18F, 0.05F);
@@ -86,7 +89,7 @@ void walk(Kingdom& kingdom, const Reins& reins, Synth& synth, float dt) {
     if (reins.direction == 0) {
         halt(monarch);
     } else if (reins.gallop && !is_paying(kingdom)) {
-        spur(kingdom, synth);
+        spur(kingdom, reins, synth);
     }
 }
 
@@ -118,7 +121,7 @@ void stand(Kingdom& kingdom, const Reins& reins, Synth& synth, float dt) {
     monarch.idle_time += dt;
     if (reins.direction != 0) {
         monarch.gait = MountGait::Walk;
-        if (reins.gallop && !is_paying(kingdom)) spur(kingdom, synth);
+        if (reins.gallop && !is_paying(kingdom)) spur(kingdom, reins, synth);
     } else if (monarch.idle_time > 1.7F && !is_dark(kingdom.clock) && monarch.fed_time < 36 && !is_paying(kingdom) &&
                can_graze(kingdom)) {
         monarch.gait = MountGait::Eat;
