@@ -13,8 +13,9 @@ namespace kurvane_drift {
 
 namespace {
 
-constexpr float ROAD_EDGE = 62; // from the middle
-constexpr float RAISED_ROAD_EDGE = 36;
+// From the middle of the road.
+constexpr float BARRIER = 62;
+constexpr float RAIL = 36; // of a raised road
 constexpr float GRIPPY_ROAD = 45; // beyond it lies the verge
 
 constexpr uint32_t WARNING_COLOUR = colour::pixel(255, 198, 72);
@@ -82,10 +83,9 @@ void spin(const RaceTrack& track, RaceCar& car, float t) {
     car.drifting = false;
     car.x += t * car.vx * 0.45F;
     car.y += t * car.vy * 0.45F;
-    car.drift_angle += 12 * t;
     car.speed = std::fmax(car.speed - 120 * t, 24.0F);
-    count_down(car.spin_time, t);
-    hold_near_road(track, nearest_to(track, car), car, ROAD_EDGE);
+    whirl(car, 12, t);
+    hold_on_road(track, nearest_to(track, car), car);
 }
 
 // --- What holds the player on the road ---
@@ -101,6 +101,8 @@ void hold_off_water(KurvaneDriftGame& game) {
     shake_screen(game.race, 0.14F);
 }
 
+bool is_raised(const TrackSample& road) { return road.z > 3.5F; }
+
 void warn_of_edge(KurvaneDriftGame& game, bool raised, Synth& synth) {
     Race& race = game.race;
     if (race.edge_warning > 0) return;
@@ -110,11 +112,10 @@ void warn_of_edge(KurvaneDriftGame& game, bool raised, Synth& synth) {
     synth.push_tone(ToneWave::Saw, 190, 150, 0.06F, 0.08F);
 }
 
-void hold_on_road(KurvaneDriftGame& game, const NearestSample& at, Synth& synth) {
+void scrape_edge(KurvaneDriftGame& game, const NearestSample& at, Synth& synth) {
     RaceCar& car = game.race.player;
+    if (!hold_on_road(game.track, at, car)) return;
     const TrackSample& road = game.track.road[at.index];
-    const bool raised = road.z > 3.5F;
-    if (!hold_near_road(game.track, at, car, raised ? RAISED_ROAD_EDGE : ROAD_EDGE)) return;
     const Vec2 outward = road.normal * (at.lateral < 0 ? -1.0F : 1.0F);
     const float outward_speed = car.vx * outward.x + car.vy * outward.y;
     if (outward_speed > 0) {
@@ -123,7 +124,7 @@ void hold_on_road(KurvaneDriftGame& game, const NearestSample& at, Synth& synth)
     }
     car.speed *= 0.86F;
     shake_screen(game.race, 0.12F);
-    warn_of_edge(game, raised, synth);
+    warn_of_edge(game, is_raised(road), synth);
 }
 
 // By TrackPropKind; 0 stops nobody.
@@ -218,14 +219,21 @@ void roll(RaceCar& car, float grip, float t) {
     car.y += t * car.vy;
 }
 
-bool hold_near_road(const RaceTrack& track, const NearestSample& at, RaceCar& car, float distance) {
-    if (at.distance <= distance) return false;
+bool hold_on_road(const RaceTrack& track, const NearestSample& at, RaceCar& car) {
+    const TrackSample& road = track.road[at.index];
+    const float edge = is_raised(road) ? RAIL : BARRIER;
+    if (at.distance <= edge) return false;
     // Straight toward the sample: a car that slides along the edge isn't thrown back to it.
-    const Vec2 middle = {track.road[at.index].x, track.road[at.index].y};
-    const Vec2 place = middle + (car.position() - middle) * (distance / at.distance);
+    const Vec2 middle = {road.x, road.y};
+    const Vec2 place = middle + (car.position() - middle) * (edge / at.distance);
     car.x = place.x;
     car.y = place.y;
     return true;
+}
+
+void whirl(RaceCar& car, float rate, float t) {
+    car.drift_angle = wrap_angle(car.drift_angle + rate * t);
+    count_down(car.spin_time, t);
 }
 
 void drive_player(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth, float t) {
@@ -240,7 +248,7 @@ void drive_player(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth, 
     car.x = num::clamp(car.x, -775.0F, 775.0F);
     car.y = num::clamp(car.y, -765.0F, 745.0F);
     const NearestSample at = nearest_to(game.track, car);
-    hold_on_road(game, at, synth);
+    scrape_edge(game, at, synth);
     hold_off_props(game);
 
     if (!car.drifting || at.distance > GRIPPY_ROAD) return end_drift(game.race, synth, t);

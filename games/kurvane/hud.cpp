@@ -9,8 +9,12 @@
 #include "games/kurvane/hex.h"
 #include "games/kurvane/view.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <ranges>
+#include <span>
+#include <vector>
 
 using namespace kurvane_drift;
 using stack_engine::ScreenPoint;
@@ -151,13 +155,44 @@ void draw_reticle(const KurvaneDriftGame& game, Canvas& canvas) {
 
 // --- Texts ---
 
-void draw_floating_text(const KurvaneDriftGame& game, const FloatingText& floating, Canvas& canvas) {
-    const int width = font::text_width(floating.text);
-    const ScreenPoint at = stack_engine::truncated(game.camera.project(floating.x, floating.y, floating.rise));
-    const int x = num::clamp(at.x - width / 2, 4, 356 - width);
-    const int y = num::clamp(at.y, 28, 242);
-    font::draw_text(canvas, x + 1, y + 1, floating.text, hex(0x0C0C16));
-    font::draw_text(canvas, x, y, floating.text, floating.colour);
+constexpr int TEXT_STEP = 10; // rows from one to the next
+
+struct TextPlace {
+    int x = 0;
+    int y = 0;
+    int width = 0;
+
+    bool crosses(const TextPlace& other) const {
+        constexpr int GAP = 3;
+        return x < other.x + other.width + GAP && other.x < x + width + GAP && std::abs(y - other.y) < TEXT_STEP;
+    }
+};
+
+// The row for a text that stands clear of the others, as near above the wanted one as it can.
+int free_row(std::span<const TextPlace> others, TextPlace place) {
+    const auto in_the_way = [&place](const TextPlace& other) { return place.crosses(other); };
+    for (;;) {
+        const auto other = std::ranges::find_if(others, in_the_way);
+        if (other == others.end()) return place.y;
+        place.y = other->y - TEXT_STEP;
+    }
+}
+
+// The newest stands where it belongs, and older ones move up above it.
+void draw_floating_texts(const KurvaneDriftGame& game, Canvas& canvas) {
+    constexpr int TOP = 28;
+    std::vector<TextPlace> taken;
+    for (const FloatingText& floating : std::views::reverse(game.race.floating_texts)) {
+        const ScreenPoint at = stack_engine::truncated(game.camera.project(floating.x, floating.y, floating.rise));
+        if (!inside_frame(at.x, at.y)) continue;
+        const int width = font::text_width(floating.text);
+        TextPlace place{num::clamp(at.x - width / 2, 4, 356 - width), num::clamp(at.y, TOP, 242), width};
+        place.y = free_row(taken, place);
+        if (place.y < TOP) continue;
+        taken.push_back(place);
+        font::draw_text(canvas, place.x + 1, place.y + 1, floating.text, hex(0x0C0C16));
+        font::draw_text(canvas, place.x, place.y, floating.text, floating.colour);
+    }
 }
 
 void draw_position(const KurvaneDriftGame& game, Canvas& canvas) {
@@ -248,7 +283,7 @@ void kurvane_drift::draw_race_hud(const KurvaneDriftGame& game, Canvas& canvas) 
     draw_race_world(game, canvas, true);
     draw_flash(game.race.flash, canvas);
     draw_reticle(game, canvas);
-    for (const FloatingText& floating : game.race.floating_texts) draw_floating_text(game, floating, canvas);
+    draw_floating_texts(game, canvas);
     draw_position(game, canvas);
     draw_item_slot(game, canvas);
     draw_message(game, canvas);

@@ -238,7 +238,10 @@ void kurvane_drift::update_pit_wall(KurvaneDriftGame& game, const Buttons& butto
 }
 
 void kurvane_drift::update_results(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth, float dt) {
+    constexpr float LOOKING = 0.5F; // a button that was meant for the race chooses nothing
     game.camera.yaw = std::fmod(game.camera.yaw + dt * 0.32F, TURN);
+    game.race.result_time += dt;
+    if (game.race.result_time < LOOKING) return;
     if (const int step = step_of(buttons, &HeldButtons::left, &HeldButtons::right)) {
         game.results_row = turned(game.results_row, step, 3);
         click(synth);

@@ -1,7 +1,7 @@
 #include "games/kurvane/race.h"
 
 #include "engine/base/text.h"
-#include "engine/game/buttons.h"
+#include "engine/game/freeze.h"
 #include "engine/render/math.h"
 #include "engine/synth/synth.h"
 #include "games/kurvane/game.h"
@@ -169,13 +169,16 @@ void KurvaneDriftGame::start_stage() {
     screen = RaceScreen::Racing;
 }
 
-void KurvaneDriftGame::step_race(const Buttons& buttons, Synth& synth, float dt) {
+void KurvaneDriftGame::step_race(const Buttons& given, Synth& synth, float dt) {
     count_down(race.flash, dt);
+    const Buttons buttons = through_freeze(race.frozen_buttons, given);
     if (race.freeze > 0) {
+        race.frozen_buttons = buttons;
         count_down(race.freeze, dt);
         shake_camera(*this, FROZEN_SHAKE);
         return;
     }
+    race.frozen_buttons.reset();
     const float t = race.slowmo > 0 ? dt * 0.42F : dt;
     count_down(race.slowmo, dt);
     race.race_clock += t;

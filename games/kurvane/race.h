@@ -5,6 +5,7 @@
 #pragma once
 
 #include "engine/base/vec.h"
+#include "engine/game/buttons.h"
 #include "engine/stack_engine/draw.h"
 #include "games/kurvane/tables.h"
 #include "games/kurvane/track.h"
@@ -17,7 +18,6 @@
 #include <string_view>
 #include <vector>
 
-struct Buttons;
 struct KurvaneDriftGame;
 struct Synth;
 
@@ -165,6 +165,7 @@ struct Race {
     float slowmo = 0;
     float rocket_warning = 0;
     float edge_warning = 0; // before the next one
+    std::optional<Buttons> frozen_buttons; // of the last frozen step, and of the last one before the freeze
 
     // --- The result, from the finish on ---
     uint32_t position = 1;
@@ -177,6 +178,7 @@ struct Race {
     bool new_best_time = false;
     bool next_stage_unlocked = false;
     std::vector<StandingRow> standings;
+    float result_time = 0; // since the finish
 };
 
 namespace kurvane_drift {
@@ -242,9 +244,12 @@ float part_level(const KurvaneDriftGame& game, UpgradePart part);
 
 // Brings the velocity closer to the car's speed along its heading, and moves the car (driving.cpp).
 void roll(RaceCar& car, float grip, float t);
-// Puts a car that is farther from the middle of the road back to that distance; true when it was. `at` is its place on
+// Puts a car that is beyond the barrier, or the rail of a raised road, back to it; true when it was. `at` is its place on
 // the road (driving.cpp).
-bool hold_near_road(const RaceTrack& track, const NearestSample& at, RaceCar& car, float distance);
+bool hold_on_road(const RaceTrack& track, const NearestSample& at, RaceCar& car);
+// A moment out of control. The car stays within one turn, or it would whirl back through all of them afterwards
+// (driving.cpp).
+void whirl(RaceCar& car, float rate, float t);
 
 // From an item box (items.cpp).
 void start_roulette(Race& race, Synth& synth);

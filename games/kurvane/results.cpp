@@ -204,7 +204,8 @@ std::string career_news(const KurvaneDriftGame& game) {
         return text::format("STAGE {} CLEARED · BEST SCORE {} PTS", game.stage + 1,
                             game.career.best_scores[game.stage]);
     }
-    if (game.stage < LAST_STAGE && STAGE_TABLE[next].needs_win) {
+    if (game.stage == LAST_STAGE) return "FINISH 1ST TO WIN THE CAREER · TUNE IN GARAGE!";
+    if (STAGE_TABLE[next].needs_win) {
         return "FINISH 1ST TO UNLOCK NEXT STAGE · TUNE IN GARAGE!";
     }
     return "FINISH TOP 2 TO ADVANCE · UPGRADE IN GARAGE!";
@@ -250,7 +251,6 @@ void kurvane_drift::draw_results(const KurvaneDriftGame& game, Canvas& canvas) {
     const StageSpec& stage = game.stage_spec();
     const ResultLook look = look_of(race);
     draw_race_world(game, canvas, true);
-    if (race.advanced) draw_confetti(canvas, game.clock);
 
     draw_hud_panel(canvas, 12, 10, 336, 236, look.panel, 238);
     draw_hud_panel(canvas, 20, 17, 320, 30, look.panel, 242);
@@ -264,4 +264,5 @@ void kurvane_drift::draw_results(const KurvaneDriftGame& game, Canvas& canvas) {
     draw_centred(canvas, 183, career_news(game), race.advanced ? colour::pixel(0x54, 0xF2, 0xFF)
                                                                : colour::pixel(0xFF, 0xC6, 0x6C));
     draw_choices(game, canvas);
+    if (race.advanced) draw_confetti(canvas, game.clock);
 }

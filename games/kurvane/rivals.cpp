@@ -47,17 +47,25 @@ void drive(const RaceTrack& track, const RaceCar& player, RaceCar& rival, float 
     cross_boost_pads(track, rival);
 }
 
+// Behind the end of a sprint. Places are told by progress, which therefore goes on as if the car did.
+void roll_out(RaceCar& rival, float t) {
+    count_down(rival.speed, 150 * t);
+    roll(rival, 5.2F, t);
+    rival.drifting = rival.speed > 0; // shows its brake lights
+    rival.drift_angle -= eased(7, t) * rival.drift_angle;
+    rival.progress += 10 * t;
+}
+
 void spin(const RaceTrack& track, RaceCar& rival, float t) {
     const float kept = std::fmax(1 - 6.5F * t, 0.0F);
     rival.vx *= kept;
     rival.vy *= kept;
     rival.x += t * rival.vx;
     rival.y += t * rival.vy;
-    rival.drift_angle += 14 * t;
     rival.speed = 0;
     rival.drifting = false;
-    count_down(rival.spin_time, t);
-    if (!hold_near_road(track, nearest_to(track, rival), rival, 62)) return;
+    whirl(rival, 14, t);
+    if (!hold_on_road(track, nearest_to(track, rival), rival)) return;
     rival.vx *= 0.2F;
     rival.vy *= 0.2F;
 }
@@ -136,6 +144,8 @@ void step_rivals(KurvaneDriftGame& game, Synth& synth, float t) {
         count_down(rival.turbo_time, t);
         if (rival.spin_time > 0) {
             spin(game.track, rival, t);
+        } else if (game.track.is_sprint && rival.lap > 1) {
+            roll_out(rival, t);
         } else {
             drive(game.track, game.race.player, rival, t);
             attack(game, rival, synth, t);
