@@ -28,9 +28,8 @@ constexpr uint32_t SCORE_COLOUR = colour::pixel(255, 236, 130);
 void start_nitro(KurvaneDriftGame& game, Synth& synth) {
     Race& race = game.race;
     RaceCar& car = race.player;
-    if (race.nitro_bar < 0.28F || car.nitro_time > 0.05F || car.spin_time > 0) return;
-    const float surge = car.car == 2 ? 1.25F : 1;
-    car.nitro_time = surge * (1 + 0.12F * part_level(game, UpgradePart::NitroInject)) * 1.65F;
+    if (race.nitro_bar < NITRO_NEEDED || car.nitro_time > 0.05F || car.spin_time > 0) return;
+    car.nitro_time = perks_of(car).nitro_time * (1 + 0.12F * part_level(game, UpgradePart::NitroInject)) * 1.65F;
     race.nitro_bar = std::fmax(race.nitro_bar - 0.34F, 0.0F);
     shake_screen(race, 0.32F);
     push_player_text(race, "NITRO BOOST!", NITRO_COLOUR);
@@ -47,7 +46,7 @@ float boost_factor(const KurvaneDriftGame& game) {
 
 float top_speed(const KurvaneDriftGame& game) {
     const RaceCar& car = game.race.player;
-    const bool holds_off_road = car.star_time > 0 || car.car == 1 || car.car == 3;
+    const bool holds_off_road = car.star_time > 0 || perks_of(car).holds_off_road;
     const float road = !holds_off_road && nearest_to(game.track, car).distance > GRIPPY_ROAD ? 0.66F : 1;
     const float stat = CAR_TABLE[car.car].speed;
     const auto coins = static_cast<float>(std::min(game.race.run_coins, 100U));
@@ -64,7 +63,7 @@ void change_speed(KurvaneDriftGame& game, const HeldButtons& held, float t) {
     } else {
         car.speed = std::fmax(car.speed - 102 * t, 0.0F);
     }
-    game.race.top_kmh = std::max(game.race.top_kmh, num::to_u32(car.speed * 1.18F));
+    game.race.top_kmh = std::max(game.race.top_kmh, kmh_of(car.speed));
 }
 
 void steer(KurvaneDriftGame& game, const HeldButtons& held, float t) {
@@ -153,7 +152,7 @@ void hold_off_props(KurvaneDriftGame& game) {
 void raise_combo(Race& race) { race.combo = std::min(race.combo + 1, 5U); }
 
 void clip_apex(Race& race, Synth& synth) {
-    const float bonus = race.player.car == 0 ? 250 * 1.25F : 250;
+    const float bonus = 250 * perks_of(race.player).drift_score;
     raise_combo(race);
     race.apex_cooldown = 2;
     race.drift_points += bonus;
@@ -178,7 +177,7 @@ void drift(KurvaneDriftGame& game, const NearestSample& at, Synth& synth, float 
     race.player.drift_charge +=
         t * (1 + 0.1F * part_level(game, UpgradePart::Coilovers)) * (hugs_bend ? 1.45F : 1);
     race.drift_points +=
-        t * race.player.speed * 1.1F * (race.player.car == 0 ? 1.25F : 1) * (hugs_bend ? 1.6F : 1);
+        t * race.player.speed * 1.1F * perks_of(race.player).drift_score * (hugs_bend ? 1.6F : 1);
     if (hugs_bend && race.apex_cooldown <= 0) clip_apex(race, synth);
     leave_skid_marks(game, t);
 }

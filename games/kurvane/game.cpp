@@ -183,6 +183,16 @@ void KurvaneDriftGame::show_toast(std::string text, float seconds) {
     toast_time = seconds;
 }
 
+void KurvaneDriftGame::switch_camera() {
+    camera_mode = camera_mode == CameraMode::Chase ? CameraMode::Isometric : CameraMode::Chase;
+}
+
+void KurvaneDriftGame::change_sky(int step) {
+    constexpr int COUNT = kurvane_drift::SKY_NAMES.size();
+    sky = static_cast<SkyPreset>((static_cast<int>(sky) + COUNT + step) % COUNT);
+    apply_sky_preset();
+}
+
 void KurvaneDriftGame::apply_sky_preset() {
     light = stack_engine::SKY_LIGHTS[static_cast<size_t>(sky)];
     bake_active = model_count(*this) > 0;

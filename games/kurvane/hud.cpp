@@ -6,7 +6,6 @@
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
 #include "games/kurvane/game.h"
-#include "games/kurvane/hex.h"
 #include "games/kurvane/view.h"
 
 #include <algorithm>
@@ -79,8 +78,7 @@ std::string kurvane_drift::time_text_of_tenths(uint32_t tenths) {
 }
 
 uint32_t kurvane_drift::sprint_percent(const Race& race) {
-    constexpr float FINISH = 308; // the sample where a sprint ends
-    return std::min(num::to_u32(static_cast<float>(race.player.sample) / FINISH * 100), 100U);
+    return std::min(num::to_u32(static_cast<float>(race.player.sample) / SPRINT_FINISH * 100), 100U);
 }
 
 // --- The race ---
@@ -112,7 +110,7 @@ std::optional<Reticle> reticle_of(const Race& race) {
     if (race.lock_marker.time > 0) return Reticle{race.lock_marker.target, 1, true};
     if (race.held_item != RaceItem::Rocket || race.roulette > 0 || !race.lock.target) return std::nullopt;
     const float time = race.lock.lock_time;
-    return Reticle{*race.lock.target, num::clamp(4 * time, 0.0F, 1.0F), time >= 0.24F};
+    return Reticle{*race.lock.target, num::clamp(4 * time, 0.0F, 1.0F), time >= LOCK_TIME};
 }
 
 void draw_brackets(Canvas& canvas, ScreenPoint at, int32_t reach, uint32_t colour, uint32_t shadow) {
@@ -235,13 +233,12 @@ void draw_message(const KurvaneDriftGame& game, Canvas& canvas) {
 // --- Speed and nitro ---
 
 void draw_speedometer(const Race& race, Canvas& canvas) {
-    constexpr float NITRO_NEEDED = 0.28F;
     constexpr uint32_t CYAN = hex(0x4CF2FF);
     const bool boosting = race.player.nitro_time > 0;
     const bool ready = race.nitro_bar >= NITRO_NEEDED;
 
     draw_hud_panel(canvas, 6, 236, 132, 26, boosting ? hex(0x48F4FF) : FRAME_BLUE, 210);
-    font::draw_text(canvas, 12, 240, text::format("{:>3} KM/H", num::to_i32(race.player.speed * 1.18F)),
+    font::draw_text(canvas, 12, 240, text::format("{:>3} KM/H", kmh_of(race.player.speed)),
                     hex(0xFFF8D2));
     font::draw_text(canvas, 70, 240, boosting ? "BOOST!" : ready ? "[X] NITRO" : "GET CANS",
                     boosting || ready ? CYAN : hex(0xA4B2CE));

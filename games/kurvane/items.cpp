@@ -50,7 +50,7 @@ void turn_roulette(KurvaneDriftGame& game, Synth& synth, float t) {
     if (race.roulette <= 0) return;
     count_down(race.roulette, t);
     if (race.roulette > 0) return;
-    race.held_item = draw_item(current_position(race), race.player.car == 4, game.rng.unit());
+    race.held_item = draw_item(current_position(race), perks_of(race.player).is_lucky, game.rng.unit());
     const RaceItemSpec& item = ITEMS[static_cast<size_t>(race.held_item)];
     push_player_text(race, text::format("ITEM: {}!", item.name), item.colour);
     synth.push_tone(ToneWave::Triangle, 660, 990, 0.11F, 0.1F);
@@ -89,7 +89,7 @@ void update_lock_on(Race& race, Synth& synth, float t) {
         return;
     }
     lock.lock_time = std::fmin(lock.lock_time + t, 0.42F);
-    if (lock.locked || lock.lock_time < 0.24F) return;
+    if (lock.locked || lock.lock_time < LOCK_TIME) return;
     lock.locked = true;
     synth.push_tone(ToneWave::Triangle, 1180, 1560, 0.045F, 0.06F);
 }

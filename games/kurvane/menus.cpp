@@ -29,11 +29,6 @@ uint32_t turned(uint32_t index, int step, uint32_t count) {
     return (index + count + static_cast<uint32_t>(step)) % count;
 }
 
-void change_sky(KurvaneDriftGame& game, int step) {
-    game.sky = static_cast<SkyPreset>(turned(static_cast<uint32_t>(game.sky), step, SKY_NAMES.size()));
-    game.apply_sky_preset();
-}
-
 void change_car(KurvaneDriftGame& game, Synth& synth, int step) {
     game.career.selected_car = static_cast<uint8_t>(turned(game.selected_car(), step, CAR_TABLE.size()));
     if (game.career.has_car(game.career.selected_car)) game.save_career(); // a locked one is only looked at
@@ -147,12 +142,12 @@ void choose_in_garage(KurvaneDriftGame& game, Synth& synth) {
 // --- The pit wall's buttons ---
 
 void toggle_camera(KurvaneDriftGame& game, Synth& synth) {
-    game.camera_mode = game.camera_mode == CameraMode::Chase ? CameraMode::Isometric : CameraMode::Chase;
+    game.switch_camera();
     synth.push_tone(Sine, 480, 720, 0.05F, 0.07F);
 }
 
 void next_sky(KurvaneDriftGame& game, Synth& synth) {
-    change_sky(game, 1);
+    game.change_sky(1);
     synth.push_tone(Triangle, 520, 780, 0.06F, 0.07F);
 }
 
@@ -185,7 +180,7 @@ void kurvane_drift::update_showroom(KurvaneDriftGame& game, const Buttons& butto
     game.camera.z = std::sin(game.clock * 0.12F) * 170 - 40;
 
     if (buttons.pressed(&HeldButtons::r1) || buttons.pressed(&HeldButtons::l1)) {
-        change_sky(game, buttons.pressed(&HeldButtons::r1) ? 1 : -1);
+        game.change_sky(buttons.pressed(&HeldButtons::r1) ? 1 : -1);
         click(synth);
     }
     if (const int step = step_of(buttons, &HeldButtons::up, &HeldButtons::down)) {

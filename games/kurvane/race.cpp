@@ -49,7 +49,7 @@ void place_player(KurvaneDriftGame& game) {
     RaceCar& player = game.race.player;
     player = car_on_grid(game.track, game.selected_car(), PLAYER_SAMPLE, PLAYER_LANE);
     player.item_timer = 7;
-    if (player.car != 5) return;
+    if (!perks_of(player).starts_armed) return;
     game.race.nitro_bar = 1;
     player.shield_time = 7;
 }
@@ -127,16 +127,13 @@ void count_timers_down(Race& race, float dt, float t) {
 
 void change_view(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth) {
     if (buttons.pressed(&HeldButtons::l1)) {
-        const bool chase = game.camera_mode == CameraMode::Isometric;
-        game.camera_mode = chase ? CameraMode::Chase : CameraMode::Isometric;
-        game.show_toast(chase ? "CAM: 360 CHASE" : "CAM: ISOMETRIC", 1.4F);
+        game.switch_camera();
+        game.show_toast(game.camera_mode == CameraMode::Chase ? "CAM: 360 CHASE" : "CAM: ISOMETRIC", 1.4F);
         synth.push_tone(ToneWave::Sine, 480, 720, 0.06F, 0.07F);
     }
     if (buttons.pressed(&HeldButtons::r1)) {
-        const size_t next = (static_cast<size_t>(game.sky) + 1) % SKY_NAMES.size();
-        game.sky = static_cast<SkyPreset>(next);
-        game.apply_sky_preset();
-        game.show_toast(std::string(SKY_NAMES[next]), 1.5F);
+        game.change_sky(1);
+        game.show_toast(std::string(SKY_NAMES[static_cast<size_t>(game.sky)]), 1.5F);
         synth.push_tone(ToneWave::Triangle, 520, 780, 0.07F, 0.08F);
     }
 }

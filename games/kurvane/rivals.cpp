@@ -22,9 +22,7 @@ float rubber_band(const RaceCar& player, const RaceCar& rival) {
 }
 
 void cross_boost_pads(const RaceTrack& track, RaceCar& rival) {
-    if (rival.pad_cooldown > 0) return;
-    const auto reached = [&rival](const BoostPad& pad) { return is_near(rival, pad.x, pad.y, 22); };
-    if (std::ranges::none_of(track.boost_pads, reached)) return;
+    if (!takes_boost_pad(track, rival, 22)) return;
     rival.turbo_time = 0.85F;
     rival.pad_cooldown = 1.5F;
 }
@@ -112,7 +110,7 @@ void take_down(KurvaneDriftGame& game, RaceCar& rival, bool heavy, Synth& synth)
     push_floating_text(race, "TAKEDOWN +200!", rival.x, rival.y, TAKEDOWN_COLOUR);
     race.slowmo = 0.25F;
     race.flash = 0.14F;
-    race.freeze = race.player.car == 1 ? 0.07F : 0.055F;
+    race.freeze = perks_of(race.player).ram_freeze;
     shake_screen(race, 0.34F);
     reward_takedowns(race, 1, 200, 5);
     ++race.rams;
@@ -126,7 +124,7 @@ void touch_player(KurvaneDriftGame& game, RaceCar& rival, Synth& synth) {
     if (std::fabs(player.z - rival.z) > 6.5F || distance >= 24 || distance == 0) return;
     push_apart(player, rival, 24);
 
-    const bool heavy = player.car == 1 || player.car == 3 || game.upgrade_level(UpgradePart::ChassisArmor) >= 3;
+    const bool heavy = perks_of(player).is_heavy || game.upgrade_level(UpgradePart::ChassisArmor) >= 3;
     const bool rams = player.star_time > 0 || player.shield_time > 0 || player.nitro_time > 0 ||
                       (heavy && player.turbo_time > 0);
     if (rams && rival.spin_time <= 0.1F) return take_down(game, rival, heavy, synth);

@@ -23,15 +23,6 @@ constexpr float FARM_WORK = 12;
 constexpr float CRASH_TIME = 1.05F;
 constexpr float GONE_TIME = 2.2F;
 
-// Slots of the palette.
-constexpr uint8_t EARTH = 18;
-constexpr uint8_t DUST = 19;
-constexpr uint8_t FOLIAGE = 11;
-constexpr uint8_t WOOD = 25;
-constexpr uint8_t STONE = 31;
-constexpr uint8_t GOLD = 37;
-constexpr uint8_t FIRE = 76;
-
 // --- Purchases ---
 
 void thud(Synth& synth, float pitch) {

@@ -15,9 +15,7 @@ namespace grellmoor::sim {
 
 namespace {
 
-constexpr uint8_t GOLD = 37;      // a slot of the palette
 constexpr float COIN_FLOOR = 194; // the middle of a coin that lies on the ground
-constexpr uint8_t RESTING = 3;    // in place of a number of bounces
 
 constexpr float LONG_PRESS = 0.2F; // shorter ones toss a coin
 constexpr float PAY_INTERVAL = 0.3F;
@@ -135,7 +133,7 @@ void move_ring_coins(Kingdom& kingdom, Synth& synth, float dt) {
     CoinRing& ring = kingdom.ring;
     ring.pop = std::max(ring.pop - dt, 0.0F);
     for (FlyingCoin& coin : ring.flying) coin.age += dt;
-    std::erase_if(ring.flying, [](const FlyingCoin& coin) { return coin.age > 0.28F; });
+    std::erase_if(ring.flying, [](const FlyingCoin& coin) { return coin.age > FlyingCoin::FLIGHT; });
 
     if (!ring.target) return;
     ring.show_time += dt;
@@ -170,6 +168,30 @@ void toss_coin(Kingdom& kingdom, Synth& synth) {
     kingdom.loose_coins.back().tossed = true;
     kingdom.purse_show = 2;
     pluck_coin(synth, 523.3F);
+}
+
+// Into the ring's next slot, if one is free and the purse is not empty.
+void pay_coin(Kingdom& kingdom, Synth& synth) {
+    // A pentatonic scale, Hz.
+    constexpr std::array PITCHES = {523.3F, 587.3F, 659.3F, 784.0F,  880.0F,
+                                    1046.5F, 1174.7F, 1318.5F, 1568.0F, 1760.0F};
+    CoinRing& ring = kingdom.ring;
+    const size_t paid = ring.ring_coins.size();
+    if (!ring.target || paid >= ring.target->price || kingdom.monarch.coins == 0) return;
+
+    --kingdom.monarch.coins;
+    const auto slot = static_cast<uint32_t>(paid);
+    const Vec2 start = giving_hand(kingdom.monarch);
+    const float distance = length(slot_position(*ring.target, slot) - start);
+    ring.ring_coins.push_back(
+        {.start_x = start.x, .start_y = start.y, .slot = slot, .duration = std::max(distance / 144, 0.16F)});
+    kingdom.purse_bounce = 0.15F;
+    ring.hold_time = 0;
+    pluck_coin(synth, PITCHES[slot % PITCHES.size()] * (slot < PITCHES.size() ? 1.0F : 2.0F));
+
+    if (ring.ring_coins.size() < ring.target->price) return;
+    ring.phase = PayPhase::Completing;
+    ring.settle_time = 0;
 }
 
 void update_press(Kingdom& kingdom, Synth& synth, bool held, float dt) {
@@ -266,7 +288,7 @@ void move_loose_coin(LooseCoin& coin, Synth& synth, float dt) {
     if (coin.y < COIN_FLOOR) return;
 
     coin.y = COIN_FLOOR;
-    if (coin.bounces < RESTING) clink_on_ground(synth, coin.bounces == 0 ? 0.06F : 0.03F);
+    if (coin.bounces < LooseCoin::RESTING) clink_on_ground(synth, coin.bounces == 0 ? 0.06F : 0.03F);
     if (coin.vy > 40 && coin.bounces < 2) {
         coin.vx *= 0.6F;
         coin.vy *= -0.35F;
@@ -274,7 +296,7 @@ void move_loose_coin(LooseCoin& coin, Synth& synth, float dt) {
     } else {
         coin.vx = 0;
         coin.vy = 0;
-        coin.bounces = RESTING;
+        coin.bounces = LooseCoin::RESTING;
     }
 }
 
@@ -324,29 +346,6 @@ void update_coins(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float 
     update_payment(kingdom, buttons, synth, dt);
     update_loose_coins(kingdom, synth, dt);
     dig_up_chest(kingdom, synth);
-}
-
-void pay_coin(Kingdom& kingdom, Synth& synth) {
-    // A pentatonic scale, Hz.
-    constexpr std::array PITCHES = {523.3F, 587.3F, 659.3F, 784.0F,  880.0F,
-                                    1046.5F, 1174.7F, 1318.5F, 1568.0F, 1760.0F};
-    CoinRing& ring = kingdom.ring;
-    const size_t paid = ring.ring_coins.size();
-    if (!ring.target || paid >= ring.target->price || kingdom.monarch.coins == 0) return;
-
-    --kingdom.monarch.coins;
-    const auto slot = static_cast<uint32_t>(paid);
-    const Vec2 start = giving_hand(kingdom.monarch);
-    const float distance = length(slot_position(*ring.target, slot) - start);
-    ring.ring_coins.push_back(
-        {.start_x = start.x, .start_y = start.y, .slot = slot, .duration = std::max(distance / 144, 0.16F)});
-    kingdom.purse_bounce = 0.15F;
-    ring.hold_time = 0;
-    pluck_coin(synth, PITCHES[slot % PITCHES.size()] * (slot < PITCHES.size() ? 1.0F : 2.0F));
-
-    if (ring.ring_coins.size() < ring.target->price) return;
-    ring.phase = PayPhase::Completing;
-    ring.settle_time = 0;
 }
 
 void refund_ring(Kingdom& kingdom, Synth& synth) {

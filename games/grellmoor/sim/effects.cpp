@@ -13,7 +13,6 @@ namespace {
 
 constexpr float LANDING_Y = GROUND_Y - 1;
 constexpr size_t MAX_PARTICLES = 500;
-constexpr uint8_t EMBER_COLOUR = 76;
 
 // Seconds, by ParticleKind.
 struct LifeSpan {
@@ -70,7 +69,7 @@ bool lands(ParticleKind kind) {
 
 void rise_ember(Kingdom& kingdom, Vec2 position, Vec2 velocity, float life) {
     kingdom.particles.push_back(
-        {position.x, position.y, velocity.x, velocity.y, life, life, EMBER_COLOUR, ParticleKind::Ember});
+        {position.x, position.y, velocity.x, velocity.y, life, life, FIRE, ParticleKind::Ember});
 }
 
 void burn_keep_fire(Kingdom& kingdom, Synth& synth, float dt) {

@@ -13,13 +13,6 @@ namespace {
 
 constexpr uint8_t STONE_LEVEL = 3; // walls from here on are of stone
 
-// Slots of the palette.
-constexpr uint8_t EARTH = 18;
-constexpr uint8_t WOOD = 25;
-constexpr uint8_t STONE = 31;
-constexpr uint8_t ASH = 68;
-constexpr uint8_t BLOOD = 69;
-
 // --- The raid ---
 
 void crawl_out(Kingdom& kingdom, uint32_t rift, Synth& synth) {

@@ -16,10 +16,6 @@ constexpr float SWING_TIME = 0.7F;
 constexpr float TOOL_LIFE = 40;
 constexpr std::ptrdiff_t MAX_CAMP_VAGRANTS = 3;
 
-// Slots of the palette.
-constexpr uint8_t GOLD = 37;
-constexpr uint8_t GLOW = 78;
-
 std::vector<Job> list_jobs(Kingdom& kingdom) {
     std::vector<Job> jobs;
     const auto list = [&](const PaySite& site, int32_t max_builders) {
@@ -125,9 +121,9 @@ void spawn_vagrants(Kingdom& kingdom) {
 void update_tool_drops(Kingdom& kingdom, float dt) {
     for (ToolDrop& drop : kingdom.tool_drops) {
         drop.age += dt;
-        if (drop.y >= TOOL_FLOOR) continue;
+        if (drop.y >= ToolDrop::FLOOR) continue;
         drop.vy += 400 * dt;
-        drop.y = std::min(drop.y + drop.vy * dt, TOOL_FLOOR);
+        drop.y = std::min(drop.y + drop.vy * dt, ToolDrop::FLOOR);
     }
     std::erase_if(kingdom.tool_drops, [](const ToolDrop& drop) { return drop.age > TOOL_LIFE; });
 }

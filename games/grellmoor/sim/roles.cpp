@@ -24,10 +24,6 @@ constexpr float JOIN_TIME = 0.6F;
 constexpr float EQUIP_TIME = 0.45F;
 constexpr uint8_t MAX_CARRIED = 4;
 
-// Slots of the palette.
-constexpr uint8_t GOLD = 37;
-constexpr uint8_t STRAW = 85;
-
 // --- Walking ---
 
 // True on arrival.
@@ -159,7 +155,7 @@ bool fetch_dropped_tool(const Turn& turn) {
     Kingdom& kingdom = turn.kingdom;
     std::vector<ToolDrop>& drops = kingdom.tool_drops;
     const auto nearest =
-        nearest_within(drops, turn.subject.x, 300, [](const ToolDrop& drop) { return drop.y >= TOOL_FLOOR; });
+        nearest_within(drops, turn.subject.x, 300, [](const ToolDrop& drop) { return drop.y >= ToolDrop::FLOOR; });
     if (!nearest) return false;
     const ToolDrop drop = drops[*nearest];
     if (is_night(kingdom.clock) && !is_defended(kingdom, drop.x, 0)) return false;

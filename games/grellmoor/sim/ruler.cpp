@@ -17,9 +17,6 @@ constexpr float WALK_SPEED = 32;
 constexpr float GALLOP_SPEED = 57.6F;
 constexpr float DOUBLE_TAP_TIME = 0.3F;
 constexpr float DUST_Y = GROUND_Y - 1;
-constexpr uint8_t DUST_COLOUR = 18;
-constexpr uint8_t GRASS_COLOUR = 37;
-constexpr uint8_t BREATH_COLOUR = 88;
 
 // What the player wants of the mount in this step.
 struct Reins {
@@ -54,10 +51,20 @@ Reins read_reins(Kingdom& kingdom, const Buttons& buttons) {
 void kick_dust(Kingdom& kingdom, uint32_t count, float ahead, float speed, float lift) {
     const Monarch& monarch = kingdom.monarch;
     const Vec2 hoof = {monarch.x + ahead * monarch.facing, DUST_Y};
-    burst(kingdom, count, ParticleKind::Dust, DUST_COLOUR, hoof, speed, lift);
+    burst(kingdom, count, ParticleKind::Dust, EARTH, hoof, speed, lift);
 }
 
 // --- Gaits ---
+
+bool can_graze(const Kingdom& kingdom) {
+    const float x = kingdom.monarch.x;
+    return !tree_within(kingdom, x, 10) && std::fabs(x - KEEP_X) > 40;
+}
+
+void snort(Synth& synth) {
+    synth.push_noise_burst(NoiseFilter::BandPass, 900, 0.7F, 0.09F, 0.3F);
+    synth.push_noise_burst(NoiseFilter::LowPass, 500, 0.7F, 0.06F, 0.2F, 0.12F);
+}
 
 bool is_paying(const Kingdom& kingdom) { return kingdom.ring.phase > PayPhase::Pressed; }
 
@@ -150,7 +157,7 @@ void eat(Kingdom& kingdom, const Reins& reins, Synth& synth, float dt) {
     monarch.gait = MountGait::Stand;
     snort(synth);
     const Vec2 mouth = {monarch.x + 14 * monarch.facing, 190};
-    burst(kingdom, 10, ParticleKind::Sparkle, GRASS_COLOUR, mouth, 22, 12);
+    burst(kingdom, 10, ParticleKind::Sparkle, GOLD, mouth, 22, 12);
 }
 
 void rear(Kingdom& kingdom, const Reins&, Synth&, float dt) {
@@ -212,7 +219,7 @@ void pant(Kingdom& kingdom, Synth& synth, float dt) {
     monarch.snort_time += dt;
     if (monarch.snort_time <= 1.5F) return;
     monarch.snort_time = 0;
-    burst(kingdom, 4, ParticleKind::Puff, BREATH_COLOUR, {monarch.x + 18 * monarch.facing, 174}, 10, 6);
+    burst(kingdom, 4, ParticleKind::Puff, BREATH, {monarch.x + 18 * monarch.facing, 174}, 10, 6);
     snort(synth);
 }
 
@@ -258,16 +265,6 @@ void update_ruler(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float 
 
     trail(monarch.cloak, CLOAK, monarch, kingdom.time, dt);
     trail(monarch.tail, TAIL, monarch, kingdom.time, dt);
-}
-
-bool can_graze(const Kingdom& kingdom) {
-    const float x = kingdom.monarch.x;
-    return !tree_within(kingdom, x, 10) && std::fabs(x - KEEP_X) > 40;
-}
-
-void snort(Synth& synth) {
-    synth.push_noise_burst(NoiseFilter::BandPass, 900, 0.7F, 0.09F, 0.3F);
-    synth.push_noise_burst(NoiseFilter::LowPass, 500, 0.7F, 0.06F, 0.2F, 0.12F);
 }
 
 } // namespace grellmoor::sim

@@ -84,9 +84,11 @@ struct RingCoin {
 
 // A coin of a finished payment, on its way into what it bought.
 struct FlyingCoin {
+    static constexpr float FLIGHT = 0.28F; // seconds
+
     float from_x = 0;
     float from_y = 0;
-    float age = 0; // it arrives at 0.28
+    float age = 0;
 };
 
 // A row of slots over something that can be bought, and the payment into it.
@@ -107,12 +109,14 @@ struct CoinRing {
 };
 
 struct LooseCoin {
+    static constexpr uint8_t RESTING = 3; // in place of a number of bounces
+
     float x = 0;
     float y = 0;
     float vx = 0;
     float vy = 0;
     float age = 0;
-    uint8_t bounces = 0; // 3 when it rests
+    uint8_t bounces = 0;
     bool tossed = false; // by the ruler
     float spin = 0;      // radians
 };
@@ -287,6 +291,8 @@ struct Arrow {
 };
 
 struct ToolDrop {
+    static constexpr float FLOOR = 193; // the row where it comes to lie
+
     float x = 0;
     float y = 0;
     float vy = 0;

@@ -312,7 +312,7 @@ void draw_coin(Scene& scene, const CoreSprite& sprite, Vec2 at, float flash = 0)
 }
 
 void draw_loose_coin(Scene& scene, const LooseCoin& coin) {
-    const bool lies = coin.bounces >= 3;
+    const bool lies = coin.bounces >= LooseCoin::RESTING;
     draw_coin(scene, lies ? scene.art[Sprite::Coin1] : coin_frame(scene, coin.spin), {coin.x, coin.y});
     const bool glints = lies && std::fmod(coin.age + 0.37F * coin.x, 2.4F) < 0.15F;
     if (!glints) return;
@@ -321,7 +321,7 @@ void draw_loose_coin(Scene& scene, const LooseCoin& coin) {
 
 // It turns while it falls and ends up flat on the ground.
 void draw_dropped_tool(Scene& scene, const ToolDrop& drop) {
-    const float angle = PI / 2 + 0.2F * (193 - drop.y);
+    const float angle = PI / 2 + 0.2F * (ToolDrop::FLOOR - drop.y);
     draw_turned(scene, scene.art[Sprite::Bow + static_cast<size_t>(drop.tool)], drop.x, drop.y, angle, {.layer = 112});
 }
 
@@ -347,7 +347,7 @@ void draw_ring(Scene& scene, const CoinRing& ring) {
         }
     }
     for (const FlyingCoin& coin : ring.flying) {
-        const float progress = num::clamp(coin.age / 0.28F, 0.0F, 1.0F);
+        const float progress = num::clamp(coin.age / FlyingCoin::FLIGHT, 0.0F, 1.0F);
         const Vec2 at = mix(Vec2{coin.from_x, coin.from_y}, Vec2{ring.fly_x, ring.fly_y}, progress * progress);
         draw_coin(scene, coin_frame(scene, 20 * coin.age), at);
     }

@@ -1,5 +1,4 @@
 #include "games/kurvane/game.h"
-#include "games/kurvane/hex.h"
 #include "games/kurvane/models.h"
 #include "games/kurvane/screens.h"
 #include "games/kurvane/view.h"
