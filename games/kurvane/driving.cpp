@@ -204,7 +204,7 @@ void end_drift(Race& race, Synth& synth, float t) {
         synth.push_tone(ToneWave::Triangle, 540, 810, 0.07F, 0.08F);
     }
     race.drift_points = 0;
-    count_down(race.combo_time, t);
+    num::count_down(race.combo_time, t);
     if (race.combo_time <= 0) race.combo = 1;
 }
 
@@ -232,7 +232,7 @@ bool hold_on_road(const RaceTrack& track, const NearestSample& at, RaceCar& car)
 
 void whirl(RaceCar& car, float rate, float t) {
     car.drift_angle = wrap_angle(car.drift_angle + rate * t);
-    count_down(car.spin_time, t);
+    num::count_down(car.spin_time, t);
 }
 
 void drive_player(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth, float t) {

@@ -48,7 +48,7 @@ RaceItem draw_item(uint32_t position, bool lucky, float u) {
 void turn_roulette(KurvaneDriftGame& game, Synth& synth, float t) {
     Race& race = game.race;
     if (race.roulette <= 0) return;
-    count_down(race.roulette, t);
+    num::count_down(race.roulette, t);
     if (race.roulette > 0) return;
     race.held_item = draw_item(current_position(race), perks_of(race.player).is_lucky, game.rng.unit());
     const RaceItemSpec& item = ITEMS[static_cast<size_t>(race.held_item)];
@@ -226,7 +226,7 @@ void step_rocket(KurvaneDriftGame& game, Rocket& rocket, Synth& synth, float t) 
     rocket.x += t * rocket.vx;
     rocket.y += t * rocket.vy;
     leave_trail(game.race, rocket);
-    count_down(rocket.life, t);
+    num::count_down(rocket.life, t);
     (rocket.by_player ? strike_rival : strike_player)(game, rocket, synth);
 }
 
@@ -256,7 +256,7 @@ void slip_rival(KurvaneDriftGame& game, OilMine& mine) {
 }
 
 void step_oil_mine(KurvaneDriftGame& game, OilMine& mine, Synth& synth, float t) {
-    count_down(mine.life, t);
+    num::count_down(mine.life, t);
     if (mine.life <= 0) return;
     if (mine.by_player) {
         slip_rival(game, mine);

@@ -11,8 +11,6 @@ namespace {
 using namespace kurvane_drift;
 using enum ToneWave;
 
-constexpr float TURN = 2 * math::PI;
-
 // --- Sounds ---
 
 void buzz(Synth& synth) { synth.push_tone(Saw, 220, 140, 0.1F, 0.09F); }
@@ -40,7 +38,7 @@ void open_garage(KurvaneDriftGame& game, Synth& synth) {
     click(synth);
 }
 
-void turn_showroom(KurvaneDriftGame& game) { game.camera.yaw = std::fmod(game.clock * 0.22F, TURN); }
+void turn_showroom(KurvaneDriftGame& game) { game.camera.yaw = std::fmod(game.clock * 0.22F, math::TURN); }
 
 // --- Buying ---
 
@@ -234,7 +232,7 @@ void kurvane_drift::update_pit_wall(KurvaneDriftGame& game, const Buttons& butto
 
 void kurvane_drift::update_results(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth, float dt) {
     constexpr float LOOKING = 0.5F; // a button that was meant for the race chooses nothing
-    game.camera.yaw = std::fmod(game.camera.yaw + dt * 0.32F, TURN);
+    game.camera.yaw = std::fmod(game.camera.yaw + dt * 0.32F, math::TURN);
     game.race.result_time += dt;
     if (game.race.result_time < LOOKING) return;
     if (const int step = step_of(buttons, &HeldButtons::left, &HeldButtons::right)) {

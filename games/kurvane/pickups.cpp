@@ -78,7 +78,7 @@ void collect_pickups(KurvaneDriftGame& game, Synth& synth, float t) {
     const RaceCar& car = game.race.player;
     for (const PickupRule& rule : PICKUP_RULES) {
         for (TrackPickup& pickup : game.track.*rule.list) {
-            count_down(pickup.timer, t);
+            num::count_down(pickup.timer, t);
             if (pickup.timer > 0 || std::fabs(car.z - pickup.z) > 7.5F) continue;
             if (!is_near(car, pickup.x, pickup.y, rule.radius)) continue;
             pickup.timer = rule.pause;

@@ -120,9 +120,9 @@ void count_timers_down(Race& race, float dt, float t) {
     for (float* timer : {&race.apex_cooldown, &race.rocket_warning, &race.edge_warning, &race.lock_marker.time,
                          &player.pad_cooldown, &player.turbo_time, &player.nitro_time, &player.shield_time,
                          &player.star_time}) {
-        count_down(*timer, t);
+        num::count_down(*timer, t);
     }
-    count_down(race.shake, dt);
+    num::count_down(race.shake, dt);
 }
 
 void change_view(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth) {
@@ -167,17 +167,17 @@ void KurvaneDriftGame::start_stage() {
 }
 
 void KurvaneDriftGame::step_race(const Buttons& given, Synth& synth, float dt) {
-    count_down(race.flash, dt);
+    num::count_down(race.flash, dt);
     const Buttons buttons = through_freeze(race.frozen_buttons, given);
     if (race.freeze > 0) {
         race.frozen_buttons = buttons;
-        count_down(race.freeze, dt);
+        num::count_down(race.freeze, dt);
         shake_camera(*this, FROZEN_SHAKE);
         return;
     }
     race.frozen_buttons.reset();
     const float t = race.slowmo > 0 ? dt * 0.42F : dt;
-    count_down(race.slowmo, dt);
+    num::count_down(race.slowmo, dt);
     race.race_clock += t;
     count_timers_down(race, dt, t);
     if (buttons.pressed(&HeldButtons::select)) {

@@ -236,7 +236,6 @@ void age_race_effects(Race& race, float t);
 
 // --- What several steps do ---
 
-inline void count_down(float& timer, float t) { timer = std::fmax(timer - t, 0.0F); }
 inline const CarPerks& perks_of(const RaceCar& car) { return CAR_TABLE[car.car].perks; }
 inline bool is_near(const RaceCar& car, float x, float y, float radius) {
     return length(car.position() - Vec2{x, y}) <= radius;

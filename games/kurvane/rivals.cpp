@@ -47,7 +47,7 @@ void drive(const RaceTrack& track, const RaceCar& player, RaceCar& rival, float 
 
 // Behind the end of a sprint. Places are told by progress, which therefore goes on as if the car did.
 void roll_out(RaceCar& rival, float t) {
-    count_down(rival.speed, 150 * t);
+    num::count_down(rival.speed, 150 * t);
     roll(rival, 5.2F, t);
     rival.drifting = rival.speed > 0; // shows its brake lights
     rival.drift_angle -= eased(7, t) * rival.drift_angle;
@@ -72,7 +72,7 @@ void spin(const RaceTrack& track, RaceCar& rival, float t) {
 
 void attack(KurvaneDriftGame& game, RaceCar& rival, Synth& synth, float t) {
     Race& race = game.race;
-    count_down(rival.item_timer, t);
+    num::count_down(rival.item_timer, t);
     if (rival.item_timer > 0) return;
     rival.item_timer = 10 + game.rng.unit() * 6;
     const float distance = length(race.player.position() - rival.position());
@@ -138,8 +138,8 @@ void touch_player(KurvaneDriftGame& game, RaceCar& rival, Synth& synth) {
 void step_rivals(KurvaneDriftGame& game, Synth& synth, float t) {
     auto& rivals = game.race.rivals;
     for (RaceCar& rival : rivals) {
-        count_down(rival.pad_cooldown, t);
-        count_down(rival.turbo_time, t);
+        num::count_down(rival.pad_cooldown, t);
+        num::count_down(rival.turbo_time, t);
         if (rival.spin_time > 0) {
             spin(game.track, rival, t);
         } else if (game.track.is_sprint && rival.lap > 1) {

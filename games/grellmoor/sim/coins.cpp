@@ -8,7 +8,6 @@
 #include <array>
 #include <cmath>
 #include <limits>
-#include <numbers>
 #include <optional>
 
 namespace grellmoor::sim {
@@ -131,7 +130,7 @@ void clink_in_slot(Synth& synth, uint32_t slot, bool last) {
 
 void move_ring_coins(Kingdom& kingdom, Synth& synth, float dt) {
     CoinRing& ring = kingdom.ring;
-    ring.pop = std::max(ring.pop - dt, 0.0F);
+    num::count_down(ring.pop, dt);
     for (FlyingCoin& coin : ring.flying) coin.age += dt;
     std::erase_if(ring.flying, [](const FlyingCoin& coin) { return coin.age > FlyingCoin::FLIGHT; });
 
@@ -379,7 +378,7 @@ Vec2 coin_position(const RingTarget& ring, const RingCoin& coin) {
     const float progress = num::clamp(coin.flight_time / coin.duration, 0.0F, 1.0F);
     const float eased = 2 * progress - progress * progress;
     Vec2 position = mix({coin.start_x, coin.start_y}, slot, eased);
-    position.y += 7 * std::sin(-std::numbers::pi_v<float> * progress);
+    position.y += 7 * std::sin(-math::PI * progress);
     return position;
 }
 

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numbers>
 #include <vector>
 
 namespace grellmoor::sim {
@@ -114,7 +113,7 @@ void burst(Kingdom& kingdom, uint32_t count, ParticleKind kind, uint8_t colour, 
            float lift) {
     const LifeSpan span = LIFE_SPANS[static_cast<size_t>(kind)];
     for (uint32_t i = 0; i < count; ++i) {
-        const float angle = 2 * std::numbers::pi_v<float> * random_unit(kingdom);
+        const float angle = math::TURN * random_unit(kingdom);
         const float v = speed * (0.4F + 0.6F * random_unit(kingdom));
         const float life = span.shortest + random_unit(kingdom) * span.range;
         kingdom.particles.push_back({position.x, position.y, v * std::cos(angle), 0.6F * v * std::sin(angle) - lift,

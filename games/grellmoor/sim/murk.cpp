@@ -174,8 +174,8 @@ void advance(Kingdom& kingdom, Murk& murk, float speed, Synth& synth, float dt) 
 
 void update_one(Kingdom& kingdom, Murk& murk, Synth& synth, float dt) {
     murk.age += dt;
-    murk.flash = std::max(murk.flash - 4 * dt, 0.0F);
-    const float kept = 1 - std::min(8 * dt, 1.0F);
+    num::count_down(murk.flash, 4 * dt);
+    const float kept = 1 - eased(8, dt);
     murk.knock_vx *= kept;
     murk.x += murk.knock_vx * dt;
 

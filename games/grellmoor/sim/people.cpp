@@ -60,8 +60,8 @@ void walk_on(Subject& subject, float dt) {
 void update_subject(const Turn& turn) {
     Subject& subject = turn.subject;
     const float dt = turn.dt;
-    subject.flash = std::max(subject.flash - 3 * dt, 0.0F);
-    subject.glow = std::max(subject.glow - dt, 0.0F);
+    num::count_down(subject.flash, 3 * dt);
+    num::count_down(subject.glow, dt);
     subject.state_time += dt;
     subject.cooldown -= dt;
     subject.coin_time -= dt;

@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numbers>
 #include <optional>
 #include <vector>
 
@@ -119,7 +118,7 @@ bool gather_coin(const Turn& turn, float reach) {
 // --- Vagrants ---
 
 void hop_and_join(Subject& subject) {
-    const float hop = std::sin(std::numbers::pi_v<float> * subject.state_time / JOIN_TIME);
+    const float hop = std::sin(math::PI * subject.state_time / JOIN_TIME);
     subject.lift = -8 * std::max(hop, 0.0F);
     if (subject.state_time < JOIN_TIME) return;
     subject.lift = 0;

@@ -183,8 +183,8 @@ void move(Monarch& monarch, float direction, bool among_trees, float dt) {
     float speed = 0;
     if (monarch.gait == MountGait::Walk) speed = WALK_SPEED * direction;
     if (galloping) speed = GALLOP_SPEED * monarch.facing;
-    monarch.vx += (speed - monarch.vx) * std::min((galloping ? 3.5F : 6.0F) * dt, 1.0F);
-    if (rearing) monarch.vx *= 1 - std::min(6 * dt, 1.0F);
+    monarch.vx += (speed - monarch.vx) * eased(galloping ? 3.5F : 6.0F, dt);
+    if (rearing) monarch.vx *= 1 - eased(6, dt);
 
     const float pace = among_trees ? 0.8F * monarch.vx : monarch.vx;
     monarch.x = num::clamp(monarch.x + dt * pace, 250.0F, 2950.0F);
@@ -238,7 +238,7 @@ void trail(std::span<Vec2> chain, const Drape& drape, const Monarch& monarch, fl
     const float haste = std::fabs(monarch.vx) / GALLOP_SPEED;
     const float amplitude = 0.6F + 1.6F * haste;
     const Vec2 link = mix(drape.hanging, drape.flying, std::min(haste, 1.0F));
-    const float ease = std::min(18 * dt, 1.0F);
+    const float ease = eased(18, dt);
     for (size_t i = 0; i < chain.size(); ++i) {
         const auto k = static_cast<float>(i);
         const float sway = amplitude * std::sin(7 * time + 0.9F * k);
@@ -253,8 +253,8 @@ void trail(std::span<Vec2> chain, const Drape& drape, const Monarch& monarch, fl
 void update_ruler(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float dt) {
     Monarch& monarch = kingdom.monarch;
     const Reins reins = read_reins(kingdom, buttons);
-    monarch.tired_time = std::fmax(monarch.tired_time - dt, 0.0F);
-    monarch.hurt_cooldown = std::fmax(monarch.hurt_cooldown - dt, 0.0F);
+    num::count_down(monarch.tired_time, dt);
+    num::count_down(monarch.hurt_cooldown, dt);
     monarch.fed_time = std::fmax(monarch.fed_time - dt, -1.0F);
 
     GAITS[static_cast<size_t>(monarch.gait)](kingdom, reins, synth, dt);

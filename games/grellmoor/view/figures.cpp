@@ -3,13 +3,12 @@
 #include "games/grellmoor/view/view.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace grellmoor::render {
 
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
+using math::PI;
 
 // What is farther than this from the middle of the view is not drawn.
 constexpr float FIGURE_RANGE = 220;
@@ -74,8 +73,8 @@ struct Gait {
 };
 
 Pose moving_pose(const Subject& subject, const Gait& gait) {
-    const float sine = std::sin(2 * PI * subject.gait_phase);
-    const float cosine = std::cos(2 * PI * subject.gait_phase);
+    const float sine = std::sin(math::TURN * subject.gait_phase);
+    const float cosine = std::cos(math::TURN * subject.gait_phase);
     return {.back_foot = {gait.stride * sine, gait.raise * std::fmax(cosine, 0.0F)},
             .front_foot = {-gait.stride * sine, gait.raise * std::fmax(-cosine, 0.0F)},
             .lean = gait.lean,

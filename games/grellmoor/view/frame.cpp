@@ -3,12 +3,11 @@
 #include "engine/base/number.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace grellmoor::render {
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
+using math::PI;
 constexpr size_t MAX_LIGHTS = 16;
 
 // --- The light of the hour ---
