@@ -95,10 +95,12 @@ namespace {
 
 std::string_view exit_label(const App& app) { return app.from_editor ? "Back to Editor" : "Main Menu"; }
 
-std::string save_failure(const SaveError& error) {
-    const bool from_system = error.kind == SaveError::Kind::Io; // its text says enough
-    return text::format("Save error: {}", from_system ? error.system_text : error.message());
+// The menus' lines are short, and the system's own text says enough.
+std::string reason(const SaveError& error) {
+    return error.kind == SaveError::Kind::Io ? error.system_text : error.message();
 }
+
+std::string save_failure(const SaveError& error) { return text::format("Save error: {}", reason(error)); }
 
 void save_by_menu(App& app) {
     const SaveResult<> saved = save::write_game_save(app.data, current_game(app));
@@ -183,13 +185,13 @@ void save_slot(App& app, uint32_t slot) {
     menu_sounds::play(app.synth, saved ? menu_sounds::SAVED : menu_sounds::FAILED);
     if (saved) list_slots(app);
     app.slots_message = saved ? text::format("Saved state to Slot {}", slot)
-                              : text::format("Save failed: {}", saved.error().message());
+                              : text::format("Save failed: {}", reason(saved.error()));
 }
 
 void load_slot(App& app, uint32_t slot) {
     const SaveResult<bool> loaded = save::load_state_slot(app.data, slot, current_game(app), app.ctx);
     if (!loaded) {
-        app.slots_message = text::format("Load failed: {}", loaded.error().message());
+        app.slots_message = text::format("Load failed: {}", reason(loaded.error()));
         menu_sounds::play(app.synth, menu_sounds::FAILED);
     } else if (!*loaded) {
         app.slots_message = text::format("Slot {} is empty", slot);
@@ -203,7 +205,7 @@ void load_slot(App& app, uint32_t slot) {
 void clear_slot(App& app, uint32_t slot) {
     const SaveResult<> cleared = save::delete_state_slot(app.data, current_game(app).id(), slot);
     if (!cleared) {
-        app.slots_message = text::format("Delete failed: {}", cleared.error().message());
+        app.slots_message = text::format("Delete failed: {}", reason(cleared.error()));
         return;
     }
     list_slots(app);
