@@ -99,29 +99,6 @@ bool contains_any(std::string_view text, std::string_view words) {
     return std::ranges::any_of(text::words(words), [text](std::string_view word) { return text.contains(word); });
 }
 
-MusicMood music_preset(std::string_view word) {
-    constexpr Words<MusicMood> MOODS[] = {
-        {MusicMood::Silence, "off none"},
-        {MusicMood::Waltz, "waltz quay harbor mediterranean"},
-        {MusicMood::Balkan, "balkan"},
-        {MusicMood::Storm, "stormy pizzicato"},
-        {MusicMood::Groove, "groove upbeat playful courtyard energetic"},
-        {MusicMood::Bossa, "bossa sunny"},
-        {MusicMood::Heist, "heist jazz midnight"},
-        {MusicMood::Quest, "quest heroic emerald adventure"},
-        {MusicMood::Raga, "raga bazaar indian jaipur"},
-        {MusicMood::Barcarolle, "boat canal venice barcarolle"},
-        {MusicMood::Battle, "fort siege battle action survivor"},
-        {MusicMood::Chant, "chant stealth himalaya monastery mysterious"},
-        {MusicMood::Street, "querlin street cricket"},
-        {MusicMood::Synthwave, "neon drift outrun racing synthwave"},
-        {MusicMood::Dawn, "dawn morning"},
-        {MusicMood::Lofi, "lofi lo-fi chill lantern"},
-        {MusicMood::Stars, "stars dreamy starlight"},
-    };
-    return find_word(word, MOODS).value_or(MusicMood::Hub);
-}
-
 // --- Numbers, flags and colours ---
 
 float lenient_f32(const JsonValue& value, float other, float min, float max) {

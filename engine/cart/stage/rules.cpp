@@ -2,6 +2,7 @@
 #include "engine/cart/stage/stage.h"
 
 #include "engine/base/number.h"
+#include "engine/record/fields.h"
 #include "engine/record/side_view.h"
 
 #include <algorithm>
@@ -79,22 +80,18 @@ void spawn(CartGame& game, const CartRule& rule, Synth&) {
     }
 }
 
-constexpr std::array<std::pair<std::string_view, Action>, 14> ACTIONS = {{
-    {"say", say},
-    {"message", say},
-    {"win", win},
-    {"lose", lose},
-    {"score", add_score},
-    {"add_score", add_score},
-    {"cheer", cheer},
-    {"hurt", hurt},
-    {"lose_life", hurt},
-    {"heal", heal},
-    {"gain_life", heal},
-    {"speed_up", speed_up},
-    {"slow_down", slow_down},
-    {"spawn", spawn},
-}};
+constexpr Words<Action> ACTIONS[] = {
+    {say, "say message"},
+    {win, "win"},
+    {lose, "lose"},
+    {add_score, "score add_score"},
+    {cheer, "cheer"},
+    {hurt, "hurt lose_life"},
+    {heal, "heal gain_life"},
+    {speed_up, "speed_up"},
+    {slow_down, "slow_down"},
+    {spawn, "spawn"},
+};
 
 // Whether a rule that watches the clock or the score acts in this frame; keeps its timer.
 bool is_due(const CartGame& game, const CartRule& rule, float& timer, float dt) {
@@ -127,8 +124,7 @@ StageState fire_event(CartGame& game, std::string_view event, std::string_view t
 
 StageState run_rule_action(CartGame& game, const CartRule& rule, Synth& synth) {
     const StageWatch stage{game};
-    const auto known = std::ranges::find(ACTIONS, rule.action, &std::pair<std::string_view, Action>::first);
-    if (known != ACTIONS.end()) known->second(game, rule, synth);
+    if (const std::optional<Action> act = find_word(rule.action, ACTIONS)) (*act)(game, rule, synth);
     if (!rule.text.empty() && rule.action != "say") game.message = rule.text;
     return stage.state();
 }
