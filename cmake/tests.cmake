@@ -23,7 +23,11 @@ target_link_libraries(frames PRIVATE keplow-parts)
 
 # The audio bridge is a program of its own; its tests call it in a process that they start.
 add_executable(keplow-tests ${TEST_SOURCES} audio-bridge/bridge.cpp)
-target_link_libraries(keplow-tests PRIVATE keplow-parts GTest::gtest_main)
+target_link_libraries(keplow-tests PRIVATE authors keplow-parts GTest::gtest_main)
+# The authors' documents are compared with what the console does.
+watch_readers(keplow-tests)
+set_property(SOURCE tests/docs/cart_reference_test.cpp tests/docs/scripts_test.cpp APPEND PROPERTY COMPILE_DEFINITIONS
+             KEPLOW_DOCS="${CMAKE_SOURCE_DIR}/docs")
 # An emulated test program cannot start another one, nor itself again.
 target_compile_definitions(keplow-tests PRIVATE KEPLOW_EMULATED=$<BOOL:${CMAKE_CROSSCOMPILING}>)
 

@@ -2,12 +2,13 @@
 #include "games/grellmoor/view/view.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace grellmoor::render {
 
 namespace {
 
-using math::PI;
+constexpr float PI = std::numbers::pi_v<float>;
 
 // What stands farther than this from the middle of the view is not drawn.
 constexpr float SITE_RANGE = 240;

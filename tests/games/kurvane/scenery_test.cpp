@@ -1,3 +1,4 @@
+#include "games/kurvane/hex.h"
 #include "games/kurvane/models.h"
 #include "games/kurvane/tables.h"
 

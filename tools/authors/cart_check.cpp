@@ -1,0 +1,158 @@
+#include "tools/authors/cart_check.h"
+
+#include "engine/cart/cart_game.h"
+#include "engine/cart/read/load.h"
+#include "engine/cart/read/prop_kinds.h"
+#include "engine/cart/stage/stage.h"
+#include "engine/record/fields.h"
+#include "engine/scene/scene.h"
+#include "engine/script/lexer.h"
+#include "engine/synth/synth.h"
+#include "tools/authors/reader_watch.h"
+
+#include <algorithm>
+
+namespace authors {
+
+namespace {
+
+using Complaints = std::vector<std::string>;
+
+// --- Keys and words ---
+
+// Read by load_cart and load_zumlet, from the whole cart alone.
+constexpr std::string_view KEYS_OF_LOADERS = "type modules name";
+
+// Objects whose members are named by the author, such as materials, are asked for no key.
+void find_unread_keys(const ReaderWatch& watch, const JsonValue& value, const std::string& path,
+                      Complaints& complaints) {
+    const auto asked = watch.objects.find(&value);
+    for (const JsonEntry& entry : value.entries()) {
+        const std::string key = text::lower(entry.key);
+        const std::string here = path.empty() ? entry.key : path + "." + entry.key;
+        const bool is_read = asked == watch.objects.end() || asked->second.contains(key) ||
+                             (path.empty() && cart::is_one_of(key, KEYS_OF_LOADERS));
+        if (is_read) {
+            find_unread_keys(watch, entry.value, here, complaints);
+        } else {
+            complaints.push_back(text::format("nobody reads \"{}\"", here));
+        }
+    }
+    for (size_t i = 0; i < value.items().size(); ++i) {
+        find_unread_keys(watch, value.items()[i], text::format("{}[{}]", path, i), complaints);
+    }
+}
+
+void find_unknown_words(const ReaderWatch& watch, Complaints& complaints) {
+    for (const auto& [word, heard] : watch.words) {
+        const bool part_of_kind = cart::prop_kind(word) != PropKind::box; // "fish_barrel" is a barrel
+        if (heard.known || part_of_kind || is_plain_word(word)) continue;
+        complaints.push_back(text::format("nobody knows the word \"{}\"", word));
+    }
+}
+
+void find_idle_rules(const CartRecord& record, Complaints& complaints) {
+    const std::set<std::string, std::less<>> actions = rule_actions();
+    for (const CartRule& rule : record.rules) {
+        if (!cart::is_one_of(rule.event, RULE_EVENTS)) {
+            complaints.push_back(text::format("no rule waits for \"{}\"", rule.event));
+        }
+        if (!actions.contains(rule.action)) complaints.push_back(text::format("no rule can \"{}\"", rule.action));
+    }
+}
+
+// --- Scripts ---
+
+// Without the kit's.
+std::string own_script(const JsonValue& cart) {
+    std::string script = cart::lines_text(json::get(cart, "script"));
+    for (const JsonEntry& module : json::get(cart, "modules").entries()) {
+        script += "\n" + cart::lines_text(module.value);
+    }
+    return script;
+}
+
+// "updaet" is no error, but nobody calls it.
+void find_idle_functions(std::string_view script, Complaints& complaints) {
+    constexpr std::string_view CALLED_BY_CONSOLE = "start update bake draw";
+    const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
+    if (!tokens) return; // whoever compiles it says why
+    for (size_t i = 1; i < tokens->size(); ++i) {
+        const ScriptToken& name = (*tokens)[i];
+        if ((*tokens)[i - 1].text != "function" || name.kind != ScriptToken::Kind::Name) continue;
+        const auto uses = std::ranges::count(*tokens, name.text, &ScriptToken::text);
+        if (uses > 1 || cart::is_one_of(name.text, CALLED_BY_CONSOLE)) continue;
+        complaints.push_back(text::format("nobody calls the function \"{}\"", name.text));
+    }
+}
+
+// --- At play ---
+
+Buttons buttons_at(int frame, const Buttons& last) {
+    const int way = frame / 60 % 4;
+    return {{.up = way == 3, .down = way == 1, .left = way == 2, .right = way == 0, .a = frame % 24 < 4}, last.held};
+}
+
+std::string find_error(const CartGame& game) {
+    if (!game.record.scene_error.empty()) return "scene: " + game.record.scene_error;
+    if (game.scene && game.scene->last_error) return "scene: " + *game.scene->last_error;
+    return game.custom_error ? "script: " + *game.custom_error : "";
+}
+
+void play(CartRecord record, int frames, Complaints& complaints) {
+    CartGame game(std::move(record));
+    RenderContext context(0, 1.3F, -0.12F);
+    Synth synth;
+    Buttons buttons;
+    game.reset(context);
+    std::string error = find_error(game);
+    for (int frame = 0; frame < frames && error.empty(); ++frame) {
+        buttons = buttons_at(frame, buttons);
+        game.update(context, buttons, synth, 1 / 30.0F);
+        if (frame % 30 == 0) game.render(context);
+        error = find_error(game);
+    }
+    if (!error.empty()) complaints.push_back(std::move(error));
+}
+
+} // namespace
+
+std::vector<std::string> check_cart(std::string_view text, int frames) {
+    const Result<JsonValue> json = json::parse(text);
+    if (!json) return {"JSON: " + json.error()};
+    Complaints complaints;
+    CartRecord record;
+    {
+        const ReaderWatch watch;
+        record = cart::read_cart(*json);
+        find_unread_keys(watch, *json, "", complaints);
+        find_unknown_words(watch, complaints);
+    }
+    find_idle_rules(record, complaints);
+    find_idle_functions(own_script(*json), complaints);
+    find_idle_functions(json::get(json::get(*json, "scene"), "script").text(), complaints);
+    Result<CartRecord> loaded = record.loop ? cart::load_zumlet(text) : cart::load_cart(text);
+    if (!loaded) {
+        complaints.push_back("cart: " + loaded.error());
+    } else if (frames > 0) {
+        play(std::move(*loaded), frames, complaints);
+    }
+    return complaints;
+}
+
+bool is_plain_word(std::string_view word) {
+    return cart::is_one_of(word, "clear context game grass house intact matte none normal pickup plain residential "
+                                 "script short");
+}
+
+std::set<std::string, std::less<>> rule_actions() {
+    CartGame game{CartRecord()};
+    Synth synth;
+    CartRule rule;
+    rule.action = "no_such_word";
+    ReaderWatch watch;
+    (void)cart::run_rule_action(game, rule, synth);
+    return watch.words[rule.action].table;
+}
+
+} // namespace authors

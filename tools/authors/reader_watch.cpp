@@ -1,0 +1,62 @@
+#include "tools/authors/reader_watch.h"
+
+#include "engine/base/text.h"
+#include "engine/script/value.h"
+
+namespace {
+
+constinit thread_local ReaderWatch* listener = nullptr;
+
+} // namespace
+
+ReaderWatch::ReaderWatch() { listener = this; }
+ReaderWatch::~ReaderWatch() { listener = nullptr; }
+
+// The linker sends every call of F from another file to __wrap_F; __real_F is the function itself.
+#define BEHIND(name) __asm__("__real_" name)
+#define BEFORE(name) __asm__("__wrap_" name)
+#define JSON_GET "_ZN4json3getERK9JsonValueSt17basic_string_viewIcSt11char_traitsIcEE"
+#define LENIENT_F32 "_ZN4cart11lenient_f32ERK9JsonValuefff"
+#define IS_ONE_OF "_ZN4cart9is_one_ofESt17basic_string_viewIcSt11char_traitsIcEES3_"
+#define TABLE_GET "_ZN6script9table_getERK11ScriptTableSt17basic_string_viewIcSt11char_traitsIcEE"
+
+const JsonValue& get_itself(const JsonValue&, std::string_view) BEHIND(JSON_GET);
+const JsonValue& get_watched(const JsonValue&, std::string_view) BEFORE(JSON_GET);
+float lenient_f32_itself(const JsonValue&, float, float, float) BEHIND(LENIENT_F32);
+float lenient_f32_watched(const JsonValue&, float, float, float) BEFORE(LENIENT_F32);
+bool is_one_of_itself(std::string_view, std::string_view) BEHIND(IS_ONE_OF);
+bool is_one_of_watched(std::string_view, std::string_view) BEFORE(IS_ONE_OF);
+ScriptValue table_get_itself(const ScriptTable&, std::string_view) BEHIND(TABLE_GET);
+ScriptValue table_get_watched(const ScriptTable&, std::string_view) BEFORE(TABLE_GET);
+
+const JsonValue& get_watched(const JsonValue& value, std::string_view key) {
+    const JsonValue& found = get_itself(value, key);
+    if (listener && value.is_object()) {
+        listener->last_key = &listener->objects[&value][text::lower(key)];
+        listener->last_value = &found;
+    }
+    return found;
+}
+
+float lenient_f32_watched(const JsonValue& value, float other, float min, float max) {
+    if (listener && listener->last_value == &value) {
+        listener->last_key->push_back({other, min, max});
+        listener->last_value = nullptr;
+    }
+    return lenient_f32_itself(value, other, min, max);
+}
+
+bool is_one_of_watched(std::string_view word, std::string_view words) {
+    const bool known = is_one_of_itself(word, words);
+    if (listener && !word.empty()) {
+        ReaderWatch::Word& heard = listener->words[std::string(word)];
+        heard.known |= known;
+        for (const std::string_view other : text::words(words)) heard.table.emplace(other);
+    }
+    return known;
+}
+
+ScriptValue table_get_watched(const ScriptTable& table, std::string_view name) {
+    if (listener) listener->options.emplace(name);
+    return table_get_itself(table, name);
+}
