@@ -1,4 +1,5 @@
 // The program's start: settings from the environment, then a tool, or the handheld's screen.
+#include "engine/base/process.h"
 #include "engine/render/render_settings.h"
 #include "runner/device/device_loop.h"
 #include "runner/tools.h"
@@ -37,6 +38,7 @@ int main(int argc, char** argv) {
     const runner::CommandLine line = runner::read_command_line(words);
     if (line.tool) return runner::run_tool(*line.tool, line.tool_words);
     const Result<> played = runner::play_on_device(line.game, line.frames);
+    kill_all_processes(); // whose threads end here: a download would go on and fill the card
     if (played) return 0;
     std::fputs(text::format("[keplow] Device loop exited: {}\n", played.error()).c_str(), stderr);
     return 1;

@@ -1,14 +1,15 @@
 #include "app/net/http.h"
 
 #include "engine/base/file.h"
-#include "engine/base/process.h"
 
 #include <algorithm>
 #include <array>
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
+#include <thread>
 #include <utility>
 
 #include <fcntl.h>
@@ -174,6 +175,22 @@ std::string quote_config_value(std::string_view value) {
         quoted += c;
     }
     return quoted + '"';
+}
+
+Result<ExitStatus> await_download(Process& curl, const fs::path& file, uint64_t max_size,
+                                  FunctionRef<void(uint64_t)> progress) {
+    // Nobody waits long for the end of a small file, and yet the progress comes only every 200 ms.
+    constexpr std::chrono::milliseconds TICK{20};
+    constexpr int TICKS_PER_REPORT = 10;
+    std::optional<ExitStatus> status;
+    for (int tick = 0; !(status = TRY(curl.poll())); ++tick) {
+        std::error_code missing; // so far
+        const uint64_t size = fs::file_size(file, missing);
+        if (!missing && size > max_size) curl.kill();
+        if (tick % TICKS_PER_REPORT == 0) progress(missing ? 0 : size);
+        std::this_thread::sleep_for(TICK);
+    }
+    return *status;
 }
 
 } // namespace http

@@ -2,7 +2,8 @@
 // Everything here may be called from any thread.
 #pragma once
 
-#include "engine/base/result.h"
+#include "engine/base/function_ref.h"
+#include "engine/base/process.h"
 
 #include <cstdint>
 #include <filesystem>
@@ -61,6 +62,10 @@ std::optional<std::filesystem::path> find_cacert();
 // The value in quotes, for a line of curl's settings. Line breaks are dropped: behind one, curl would read further
 // settings.
 std::string quote_config_value(std::string_view value);
+// Waits for a curl that writes a file, and ends it when the file grows beyond `max_size`: a server need not say how
+// much it sends. `progress` hears every 200 ms how many bytes there are.
+Result<ExitStatus> await_download(Process& curl, const std::filesystem::path& file, uint64_t max_size,
+                                  FunctionRef<void(uint64_t)> progress);
 
 } // namespace http
 

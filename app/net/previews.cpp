@@ -3,7 +3,6 @@
 #include "app/net/http.h"
 #include "app/net/reply.h"
 #include "engine/base/file.h"
-#include "engine/base/process.h"
 #include "engine/base/text.h"
 #include "engine/codec/png_dec.h"
 #include "engine/render/colour.h"
@@ -43,17 +42,20 @@ fs::path download_path(std::string_view id) {
     return fs::path(folder ? folder : "/tmp") / text::format("kp-preview-{}-{}.png", ::getpid(), id);
 }
 
+constexpr uint64_t MAX_DOWNLOAD = 163840; // bytes
+
 Result<> download(const std::string& url, const fs::path& target) {
     const std::optional<fs::path> curl = http::find_curl();
     if (!curl) return fail("No curl found");
     std::vector<std::string> arguments;
     if (const auto certificates = http::find_cacert()) arguments = {"--cacert", certificates->string()};
+    const std::string limit = text::format("{}", MAX_DOWNLOAD);
     for (const std::string& argument : std::initializer_list<std::string>{
-             "-fs", "--max-time", "8", "--max-filesize", "163840", "-o", target.string(), url}) {
+             "-fs", "--max-time", "8", "--max-filesize", limit, "-o", target.string(), url}) {
         arguments.push_back(argument);
     }
     Process process = TRY(Process::start(*curl, arguments, Process::Output::Discard));
-    const ExitStatus status = TRY(process.wait());
+    const ExitStatus status = TRY(http::await_download(process, target, MAX_DOWNLOAD, [](uint64_t) {}));
     if (!status.success()) return fail("curl ended with {}", status.code);
     return {};
 }

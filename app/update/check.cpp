@@ -43,10 +43,8 @@ namespace {
 
 Result<UpdateManifest> fetch_manifest(std::string_view address, const fs::path& work_file,
                                       std::span<const PublicKey> keys) {
-    TRY(curl_download(address, work_file, MANIFEST_SECONDS, [](uint64_t) {}));
-    std::error_code unreadable; // which reading will explain
-    const uint64_t size = fs::file_size(work_file, unreadable);
-    if (!unreadable && size > MAX_MANIFEST_SIZE) return fail("not an update manifest");
+    const uint64_t size = TRY(curl_download(address, work_file, MAX_MANIFEST_SIZE, MANIFEST_SECONDS, [](uint64_t) {}));
+    if (size > MAX_MANIFEST_SIZE) return fail("not an update manifest");
     return parse_manifest(TRY(file::read_text(work_file)), keys);
 }
 

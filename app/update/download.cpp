@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -54,13 +55,14 @@ Result<> download(const UpdateManifest& manifest, SharedOtaStatus& shared, const
         set_status(shared,
                    {.state = State::Downloading, .manifest = manifest, .bytes = std::min(bytes, manifest.size)});
     };
-    Result<> done = fail("no download address");
+    std::string error = "no download address";
     for (const std::string& address : zip_urls(share_server(), manifest)) {
-        done = curl_download(address, part, ZIP_SECONDS, report_progress);
-        if (done) break;
-        std::fprintf(stderr, "[ota] download %s: %s\n", address.c_str(), done.error().c_str());
+        Result<uint64_t> size = curl_download(address, part, manifest.size, ZIP_SECONDS, report_progress);
+        if (size) return {};
+        error = std::move(size).error();
+        std::fprintf(stderr, "[ota] download %s: %s\n", address.c_str(), error.c_str());
     }
-    return done;
+    return std::unexpected(std::move(error));
 }
 
 // Nothing of the zip is read before its size and digest are those that were signed.

@@ -15,6 +15,8 @@ namespace {
 constexpr std::string_view HEADER = "keplow-update 1";
 constexpr std::string_view SIGNATURE_MARK = "ed25519 ";
 constexpr std::string_view TRUSTED_KEYS[] = {KEPLOW_UPDATE_KEY};
+static_assert(TRUSTED_KEYS[0].empty() || TRUSTED_KEYS[0].size() == 64,
+              "KEPLOW_UPDATE_KEY is 64 digits long; a release without its key can never be updated");
 
 // Two digits for each byte, and nothing else but blanks around them.
 template <size_t Size>

@@ -2,12 +2,9 @@
 
 #include "app/net/http.h"
 #include "app/net/identity.h"
-#include "engine/base/process.h"
 #include "version.h"
 
-#include <chrono>
 #include <cstdlib>
-#include <thread>
 
 namespace ota {
 
@@ -64,10 +61,6 @@ std::vector<std::string> zip_urls(std::string_view server, const UpdateManifest&
 
 namespace {
 
-// Nobody waits long for the end of a small file, and yet the progress comes only every 200 ms.
-constexpr std::chrono::milliseconds TICK{20};
-constexpr int TICKS_PER_REPORT = 10;
-
 std::string download_settings(std::string_view address, const fs::path& output, uint32_t max_seconds) {
     using http::quote_config_value;
     std::string lines;
@@ -96,8 +89,8 @@ std::string explain_failure(std::string_view errors, ExitStatus status) {
 
 } // namespace
 
-Result<> curl_download(std::string_view address, const fs::path& output, uint32_t max_seconds,
-                       FunctionRef<void(uint64_t)> progress) {
+Result<uint64_t> curl_download(std::string_view address, const fs::path& output, uint64_t max_size,
+                               uint32_t max_seconds, FunctionRef<void(uint64_t)> progress) {
     const std::optional<fs::path> program = http::find_curl();
     if (!program) return fail("No curl found");
     std::error_code ignored;
@@ -106,18 +99,12 @@ Result<> curl_download(std::string_view address, const fs::path& output, uint32_
     if (!curl) return fail("start curl: {}", curl.error());
     curl->send_input(download_settings(address, output, max_seconds));
 
-    std::optional<ExitStatus> status;
-    for (int tick = 0; !(status = TRY(curl->poll())); ++tick) {
-        if (tick % TICKS_PER_REPORT == 0) {
-            std::error_code missing; // so far
-            const uint64_t size = fs::file_size(output, missing);
-            progress(missing ? 0 : size);
-        }
-        std::this_thread::sleep_for(TICK);
-    }
-    if (status->success()) return {};
+    const ExitStatus status = TRY(http::await_download(*curl, output, max_size, progress));
+    std::error_code missing; // which reading will explain
+    const uint64_t size = fs::file_size(output, missing);
+    if (status.success() || (!missing && size > max_size)) return missing ? 0 : size;
     fs::remove(output, ignored);
-    return std::unexpected(explain_failure(curl->read_errors(), *status));
+    return std::unexpected(explain_failure(curl->read_errors(), status));
 }
 
 } // namespace ota

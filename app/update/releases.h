@@ -18,8 +18,9 @@ std::string share_server();
 std::vector<std::string> manifest_urls(std::string_view server);
 std::vector<std::string> zip_urls(std::string_view server, const UpdateManifest& manifest);
 
-// Fetches a file with curl. `progress` hears every 200 ms how many bytes there are.
-Result<> curl_download(std::string_view address, const std::filesystem::path& output, uint32_t max_seconds,
-                       FunctionRef<void(uint64_t)> progress);
+// Fetches a file with curl, and tells its size. One that is larger than `max_size` isn't whole: no more is taken of it.
+// `progress` hears every 200 ms how many bytes there are.
+Result<uint64_t> curl_download(std::string_view address, const std::filesystem::path& output, uint64_t max_size,
+                               uint32_t max_seconds, FunctionRef<void(uint64_t)> progress);
 
 } // namespace ota

@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstring>
+#include <mutex>
 #include <utility>
 
 #include <fcntl.h>
@@ -15,6 +16,14 @@
 #include <unistd.h>
 
 namespace {
+
+// What threads wait for, also while this program exits: never destroyed.
+struct Running {
+    std::mutex lock;
+    std::vector<pid_t> programs;
+    bool closed = false;
+};
+Running& running = *new Running;
 
 std::unexpected<std::string> system_error(int error) { return std::unexpected<std::string>(std::strerror(error)); }
 
@@ -51,6 +60,15 @@ private:
     cpu_set_t cores_{};
     bool known_;
 };
+
+Result<pid_t> start_listed(const std::filesystem::path& program, const std::vector<std::string>& arguments,
+                           const std::array<int, 3>& streams) {
+    const std::lock_guard guard(running.lock);
+    if (running.closed) return fail("Keplow ends");
+    const pid_t child = TRY(spawn_program(program, arguments, streams));
+    running.programs.push_back(child);
+    return child;
+}
 
 } // namespace
 
@@ -111,7 +129,7 @@ Result<Process> Process::start(const std::filesystem::path& program, const std::
         process.streams_[i] = ends[i == STDIN_FILENO ? 1 : 0];
         theirs[i] = ends[i == STDIN_FILENO ? 0 : 1];
     }
-    const Result<pid_t> child = error ? system_error(error) : spawn_program(program, arguments, theirs);
+    const Result<pid_t> child = error ? system_error(error) : start_listed(program, arguments, theirs);
     for (int& stream : theirs) close_stream(stream);
     process.pid_ = TRY(child);
     return process;
@@ -147,6 +165,10 @@ std::string Process::read_errors() { return read_to_end(streams_[STDERR_FILENO])
 
 Result<std::optional<ExitStatus>> Process::poll() { return reap(WNOHANG); }
 
+void Process::kill() const {
+    if (pid_ >= 0) ::kill(pid_, SIGKILL);
+}
+
 Result<ExitStatus> Process::wait() {
     close_stream(streams_[STDIN_FILENO]);
     return *TRY(reap(0));
@@ -154,14 +176,24 @@ Result<ExitStatus> Process::wait() {
 
 Result<std::optional<ExitStatus>> Process::reap(int options) {
     if (pid_ < 0) return system_error(ECHILD); // waitpid would take any other program that ended
-    int state = 0;
-    pid_t ended = -1;
+    siginfo_t ended{};
+    int error = 0;
     do {
-        ended = ::waitpid(pid_, &state, options);
-    } while (ended < 0 && errno == EINTR);
-    if (ended == 0) return std::nullopt;
-    pid_ = -1;
-    if (ended < 0) return system_error(errno);
+        error = ::waitid(P_PID, static_cast<id_t>(pid_), &ended, WEXITED | WNOWAIT | options) == 0 ? 0 : errno;
+    } while (error == EINTR);
+    if (error == 0 && ended.si_pid == 0) return std::nullopt;
+
+    // From here on the id can become another program's, which kill_all_processes must not hit.
+    const std::lock_guard guard(running.lock);
+    std::erase(running.programs, pid_);
+    int state = 0;
+    if (::waitpid(std::exchange(pid_, -1), &state, 0) < 0) return system_error(errno);
     if (WIFSIGNALED(state)) return ExitStatus{.signal = WTERMSIG(state)};
     return ExitStatus{.code = WEXITSTATUS(state)};
+}
+
+void kill_all_processes() {
+    const std::lock_guard guard(running.lock);
+    running.closed = true;
+    for (const pid_t program : running.programs) ::kill(program, SIGKILL);
 }

@@ -49,6 +49,8 @@ public:
 
     // Nothing while it runs. Once it has ended, the status is told one time.
     Result<std::optional<ExitStatus>> poll();
+    // Ends it, whatever it does; its status is still to be asked for.
+    void kill() const;
     // Closes its standard input first.
     Result<ExitStatus> wait();
 
@@ -59,6 +61,9 @@ private:
     pid_t pid_ = -1;                            // -1 once it was waited for
     std::array<int, 3> streams_ = {-1, -1, -1}; // our ends of its standard input, output and error
 };
+
+// When this program ends: ends all that it still runs, and lets its threads start no other. None would end by itself.
+void kill_all_processes();
 
 // The start alone, for a program that needs other streams, and that the caller waits for. The streams become its
 // standard input, output and error; -1 stands for /dev/null. The leader of a process group can be ended together with

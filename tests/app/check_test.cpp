@@ -129,8 +129,9 @@ TEST_F(UpdateCheck, TellsCurlWhatToDo) {
     curl.play(R"sh(echo "$@" > "$dir/settings"; cat >> "$dir/settings"
 printf 12345 > "$dir/.update/a \"b\"")sh");
     std::vector<uint64_t> sizes;
-    ASSERT_TRUE(ota::curl_download("https://x/\"a\"\nurl = evil", folder / "a \"b\"", 25,
-                                   [&](uint64_t size) { sizes.push_back(size); }));
+    EXPECT_EQ(ota::curl_download("https://x/\"a\"\nurl = evil", folder / "a \"b\"", 5, 25,
+                                 [&](uint64_t size) { sizes.push_back(size); }),
+              5U);
     ASSERT_FALSE(sizes.empty());
     EXPECT_TRUE(std::ranges::is_sorted(sizes) && sizes.back() <= 5);
     const std::string settings = text::format(R"sh(-K -
@@ -158,7 +159,7 @@ TEST_F(UpdateCheck, ExplainsFailedDownloads) {
     };
     for (const auto& [script, error] : rows) {
         curl.play("echo half > \"$dir/.update/part\"; " + script);
-        const Result<> done = ota::curl_download("x", folder / "part", 1, [](uint64_t) {});
+        const Result<uint64_t> done = ota::curl_download("x", folder / "part", 5, 1, [](uint64_t) {});
         ASSERT_FALSE(done);
         EXPECT_EQ(done.error(), error);
         EXPECT_TRUE(file::fs::is_empty(folder));

@@ -94,11 +94,12 @@ TEST_F(UpdateDownload, TriesEveryAddress) {
     EXPECT_EQ(download(release(zip)), "");
 }
 
-TEST_F(UpdateDownload, TellsHowFarItIs) {
+TEST_F(UpdateDownload, TellsHowFarItIsAndStopsBehindTheSignedSize) {
     OtaHandle handle{.folder = folder};
     UpdateManifest manifest = release(zip);
     manifest.size = 3;
-    curl.play(R"sh(printf 12345 > "$dir/.update/download.part"; while [ ! -e "$dir/go" ]; do sleep 0.01; done)sh");
+    curl.play(R"sh(printf 12 > "$dir/.update/download.part"; while [ ! -e "$dir/go" ]; do sleep 0.01; done
+printf 345 >> "$dir/.update/download.part"; exec sleep 30)sh");
     testing::internal::CaptureStderr();
     ota::start_download(handle, manifest);
     OtaStatus status;
@@ -107,7 +108,7 @@ TEST_F(UpdateDownload, TellsHowFarItIs) {
         ASSERT_EQ(status.state, State::Downloading);
         ASSERT_EQ(status.manifest, manifest);
     }
-    EXPECT_EQ(status.bytes, 3U); // never more than there should be
+    EXPECT_EQ(status.bytes, 2U);
     ASSERT_TRUE(file::write(curl.folder / "go", ""));
     EXPECT_EQ(wait_for_end(*handle.shared).text, "download has the wrong size (5 bytes)");
     testing::internal::GetCapturedStderr();

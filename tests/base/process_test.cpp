@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <cstdlib>
 #include <thread>
 
 #include <sched.h>
@@ -69,6 +70,17 @@ TEST(Process, InheritsNeitherCoresNorSignals) {
         ::sched_getaffinity(0, sizeof first, &first);
         EXPECT_EQ(CPU_COUNT(&first), 1); // the thread itself stays where it is
     }).join();
+}
+
+// In a process of its own, since afterwards nothing can be started.
+TEST(Process, EndsWithThisProgram) {
+    const auto end = [] {
+        Process slow = run_script("exec sleep 30");
+        kill_all_processes();
+        const bool killed = slow.wait().value().signal == SIGKILL;
+        std::_Exit(killed && !Process::start("true", {}) ? 0 : 1);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 TEST(Process, SaysWhyItCannotStart) {
