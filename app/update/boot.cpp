@@ -4,6 +4,7 @@
 #include "version.h"
 
 #include <cstdlib>
+#include <utility>
 
 namespace ota {
 
@@ -36,12 +37,16 @@ std::optional<std::string> take_rollback_note(const fs::path& folder) {
     return version;
 }
 
-// An update that waits for a restart. What was "pending" before it got installed is no newer than this program.
+// An update that waits for a restart. One that never became "pending", or is no newer than this program, would only
+// fill the card.
 std::optional<std::string> find_staged(const fs::path& folder) {
     std::optional<std::string> version = app::read_trimmed_file(folder / "pending");
     std::error_code ignored;
-    if (!version || compare_versions(*version, KEPLOW_VERSION) <= 0) return std::nullopt;
-    return fs::is_directory(folder / "staged", ignored) ? version : std::nullopt;
+    const bool newer = version && compare_versions(*version, KEPLOW_VERSION) > 0;
+    if (newer && fs::is_directory(folder / "staged", ignored)) return version;
+    fs::remove(folder / "pending", ignored);
+    fs::remove_all(folder / "staged", ignored);
+    return std::nullopt;
 }
 
 bool on_trial(const fs::path& folder) {
@@ -67,7 +72,7 @@ std::optional<OtaHandle> open_updates(const fs::path& program_folder) {
 }
 
 void confirm_trial_boot(OtaHandle& handle) {
-    handle.trial_confirmed = true;
+    if (std::exchange(handle.trial_confirmed, true)) return;
     // Flushed: the player may switch off at any moment, and the launcher would take a good version back.
     if (on_trial(handle.folder)) (void)file::write_flushed(handle.folder / "boot-ok", KEPLOW_VERSION);
 }

@@ -58,23 +58,25 @@ TEST_F(TrialBoot, TellsOfARollbackOnce) {
 TEST_F(TrialBoot, OffersWhatIsStagedAndNewer) {
     write("pending", " 9.0.0\n");
     EXPECT_EQ(open().shared->status.state, State::Idle); // the program is missing
+    write("pending", " 9.0.0\n");
     file::fs::create_directories(folder / "staged");
     const OtaHandle handle = open();
     EXPECT_EQ(handle.shared->status.state, State::Staged);
     EXPECT_EQ(handle.shared->status.text, "9.0.0");
     ota::request_restart(handle);
     EXPECT_EQ(read("restart"), "1");
-    write("pending", KEPLOW_VERSION); // installed meanwhile
+    write("pending", KEPLOW_VERSION); // installed by hand meanwhile
     EXPECT_EQ(open().shared->status.state, State::Idle);
+    EXPECT_FALSE(file::fs::exists(folder / "staged"));
 }
 
 TEST_F(TrialBoot, FreesTheCardOfBrokenOffWork) {
-    for (const char* name : {"staged/keplow", "staged.new/keplow", "download.part", "manifest.part"}) write(name, "x");
+    const char* const broken_off[] = {"staged/keplow", "staged.new/keplow", "download.part", "manifest.part"};
+    for (const char* name : broken_off) write(name, "x");
+    write("new/keplow", "x");
     open();
-    EXPECT_EQ(read("staged/keplow"), "x"); // the launcher's
-    for (const char* name : {"staged.new", "download.part", "manifest.part"}) {
-        EXPECT_FALSE(file::fs::exists(folder / name)) << name;
-    }
+    for (const char* name : broken_off) EXPECT_FALSE(file::fs::exists(folder / name)) << name;
+    EXPECT_EQ(read("new/keplow"), "x"); // the launcher's
 }
 
 TEST_F(TrialBoot, IsConfirmedOnlyDuringATrial) {
