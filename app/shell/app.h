@@ -76,6 +76,8 @@ struct App {
     App(const App&) = delete;
 
     AppStepResult step(const Buttons& buttons, float dt); // app_step.cpp
+    // In place of a last step, when the handheld is switched off: the player loses nothing.
+    void switch_off();
 
     // Where sounds and music are asked for; the runner hands the requests to the synthesiser that sounds.
     Synth synth;

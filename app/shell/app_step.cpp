@@ -1,4 +1,5 @@
 #include "app/menus/settings_files.h"
+#include "app/shell/launch.h"
 #include "app/shell/screens.h"
 #include "app/studio/jobs.h"
 #include "app/studio/perf.h"
@@ -188,6 +189,13 @@ AppStepResult App::step(const Buttons& buttons, float dt) {
     app::draw(*this, dt);
 
     app::track_play_session(*this, dt);
-    if (quit && ota && !ota->trial_confirmed) ota::confirm_trial_boot(*ota);
+    if (quit && ota) ota::confirm_trial_boot(*ota);
     return {.frame_period = app::frame_period(mode_before), .quit = quit, .full_screen = full_screen};
+}
+
+void App::switch_off() {
+    quit = true;
+    if (mode == AppMode::Playing) (void)save_game(*games[current], data);
+    if (ota) ota::confirm_trial_boot(*ota);
+    app::flush_left_settings(*this);
 }

@@ -17,10 +17,6 @@ namespace {
 
 using State = OtaStatus::State;
 
-void confirm_boot(OtaHandle& ota) {
-    if (!ota.trial_confirmed) ota::confirm_trial_boot(ota);
-}
-
 // --- Each step ---
 
 constexpr float TRIAL_SECONDS = 8;
@@ -42,7 +38,7 @@ void announce_update(App& app) {
 
 void watch_updates(App& app, float dt) {
     app.ota->trial_clock += dt;
-    if (app.ota->trial_clock >= TRIAL_SECONDS) confirm_boot(*app.ota);
+    if (app.ota->trial_clock >= TRIAL_SECONDS) ota::confirm_trial_boot(*app.ota);
     announce_update(app);
 }
 
@@ -54,7 +50,7 @@ namespace {
 void restart_into_update(App& app) {
     const bool saved = app.mode != AppMode::Playing || save_game(*app.games[app.current], app.data);
     if (!saved && !std::exchange(app.restart_unsaved, true)) return show_toast(app, "Save failed", 2);
-    confirm_boot(*app.ota);
+    ota::confirm_trial_boot(*app.ota);
     ota::request_restart(*app.ota);
     app.quit = true;
 }

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <thread>
 
@@ -24,6 +25,9 @@ using Clock = std::chrono::steady_clock;
 
 constexpr uint32_t FRAMES_PER_REPORT = 180;
 constexpr float LONGEST_STEP = 0.04F; // seconds
+
+// The power button ends every program with SIGTERM; about a second later the handheld is off.
+volatile std::sig_atomic_t switched_off = 0;
 
 // Everything of the handheld that is in use while the App runs.
 struct MiyooDevice {
@@ -79,12 +83,13 @@ private:
     uint64_t present_us_ = 0;
 };
 
-// Until the App wants to quit, or has made so many frames.
+// Until the App wants to quit, the handheld is switched off, or so many frames are made.
 void run_frames(App& app, MiyooDevice& device, std::optional<uint64_t> limit) {
     PerformanceReport report;
     Buttons buttons;
     Clock::time_point previous = Clock::now();
     for (uint64_t frame = 0; !limit || frame < *limit; ++frame) {
+        if (switched_off) return app.switch_off();
         const Clock::time_point start = Clock::now();
         const std::chrono::duration<float> since_previous = start - previous;
         previous = start;
@@ -108,6 +113,7 @@ void run_frames(App& app, MiyooDevice& device, std::optional<uint64_t> limit) {
 
 Result<> play_on_device(std::optional<std::string_view> start_target, std::optional<uint64_t> frames) {
     MiyooDevice device(TRY(miyoo::open_framebuffer()));
+    std::signal(SIGTERM, [](int) { switched_off = 1; });
     show_first_loading_frame(device.mailbox);
     install_loading_hook(device.mailbox);
     App app(start_target);

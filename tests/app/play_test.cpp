@@ -168,6 +168,17 @@ TEST_F(Play, TellsWhenLeavingDidNotSave) {
     EXPECT_EQ(app.toast->text, "Save failed");
 }
 
+TEST_F(Play, IsSavedWhenTheHandheldIsSwitchedOff) {
+    app.mode = AppMode::Home; // behind which the game moves by itself
+    app.switch_off();
+    EXPECT_FALSE(saved());
+    app.mode = AppMode::Playing;
+    press(&H::start);
+    EXPECT_TRUE(app.pause_open);
+    app.switch_off();
+    EXPECT_TRUE(saved());
+}
+
 TEST_F(Play, ResetsWhatACartRemembers) {
     CartRecord record;
     record.persistent = true;

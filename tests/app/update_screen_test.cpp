@@ -51,6 +51,10 @@ TEST_F(UpdateScreen, ConfirmsTheTrialAfterAWhileOrAtTheEnd) {
     app.home_row = 6;
     EXPECT_TRUE(press(&HeldButtons::a).quit);
     EXPECT_TRUE(ota().trial_confirmed);
+
+    ota().trial_confirmed = false;
+    app.switch_off();
+    EXPECT_TRUE(ota().trial_confirmed);
 }
 
 TEST_F(UpdateScreen, DrawsTheProgressOfADownload) {
