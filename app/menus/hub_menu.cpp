@@ -65,9 +65,10 @@ void draw_rainbow(Canvas& canvas, int x, int y, int width) {
 // It stands on the picture behind the menu.
 void draw_select_hint(Canvas& canvas) {
     const OnPicture colours;
-    const uint32_t paper = paper_colour(canvas);
+    constexpr std::string_view WORD = "Select";
+    const uint32_t paper = paper_under(canvas, 277, 268, font::text_width(WORD)).value_or(PICTURE_OUTLINE);
     draw_button_glyph(canvas, 264, 267, U'A');
-    font::draw_text(canvas, 277, 268, "Select", is_dark(paper) ? 0xFFF4FAFA : INK, paper);
+    font::draw_text(canvas, 277, 268, WORD, is_dark(paper) ? PICTURE_TEXT : INK, paper);
 }
 
 } // namespace

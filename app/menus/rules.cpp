@@ -7,6 +7,7 @@
 #include "engine/ui/font.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace ui {
@@ -15,26 +16,31 @@ namespace {
 constexpr int BOTTOM_LINE = 266;
 constexpr size_t FOOTER_LENGTH = 51; // characters, up to the sign for the music
 
-// The overlay has no panel below it: its colours follow the paper of the game's picture.
+// The overlay has no panel below it: the colours of each word follow what lies under it.
 struct Inks {
     uint32_t paper, footer, empty_pip;
     bool dark;
 };
 
-Inks inks_on(uint32_t paper) {
-    if (is_dark(paper)) return {paper, 0xFFAEB6BA, 0xFF564A48, true};
-    return {paper, GREY, LIGHT_GREY, false};
+Inks inks_at(const Canvas& canvas, int x, int y, std::string_view words) {
+    const std::optional<uint32_t> paper = paper_under(canvas, x, y, font::text_width(words));
+    if (!paper) return {PICTURE_OUTLINE, PICTURE_TEXT, 0xFF564A48, true};
+    if (is_dark(*paper)) return {*paper, 0xFFAEB6BA, 0xFF564A48, true};
+    return {*paper, GREY, LIGHT_GREY, false};
 }
 
-// On a dark paper dark colours become lighter ones.
+// On a dark paper or a picture colours without much light in them become lighter ones.
 uint32_t chip_colour(uint32_t colour, const Inks& inks) {
+    constexpr uint32_t ENOUGH = 512;
     if (!inks.dark) return colour;
     switch (colour) {
     case BLUE: return 0xFFE0A268;
     case RED: return 0xFF5262EC;
     case INK: return PANEL;
-    default: return is_dark(colour) ? colour::blend(colour, PANEL, 128) : colour;
+    default: break;
     }
+    const uint32_t light = 2 * colour::green(colour) + colour::red(colour) + colour::blue(colour);
+    return light < ENOUGH ? colour::blend(colour, PANEL, 128) : colour;
 }
 
 void draw_pips(Canvas& canvas, int y, const StatusChip& chip, uint32_t colour, const Inks& inks) {
@@ -45,25 +51,32 @@ void draw_pips(Canvas& canvas, int y, const StatusChip& chip, uint32_t colour, c
     }
 }
 
-void draw_chips(Canvas& canvas, std::span<const StatusChip> chips, const Inks& inks) {
+void draw_line(Canvas& canvas, int x, int y, std::string_view words) {
+    const Inks inks = inks_at(canvas, x, y, words);
+    font::draw_text(canvas, x, y, words, inks.footer, inks.paper);
+}
+
+void draw_chips(Canvas& canvas, std::span<const StatusChip> chips) {
     const OnPicture colours;
     int y = 8;
     for (const StatusChip& chip : chips) {
+        const Inks inks = inks_at(canvas, 10, y, chip.text);
         const uint32_t colour = chip_colour(chip.colour, inks);
-        font::draw_text(canvas, 10, y, chip.text, colour, inks.paper);
+        for (const int x : {11, 10}) font::draw_text(canvas, x, y, chip.text, colour, inks.paper);
         font::draw_text(canvas, 11, y, chip.text, colour);
         draw_pips(canvas, y, chip, colour, inks);
         y += 10;
         if (chip.sub_text.empty()) continue;
-        font::draw_text(canvas, 10, y, chip.sub_text, inks.footer, inks.paper);
+        draw_line(canvas, 10, y, chip.sub_text);
         y += 10;
     }
 }
 
-void draw_footer(Canvas& canvas, std::string_view footer, bool music_off, const Inks& inks) {
+void draw_footer(Canvas& canvas, std::string_view footer, bool music_off) {
     const OnPicture colours;
-    font::draw_text(canvas, 10, BOTTOM_LINE, text::first_chars(footer, FOOTER_LENGTH), inks.footer, inks.paper);
-    draw_right_text(canvas, 351, BOTTOM_LINE, music_off ? "♪ off" : "♪ on", inks.footer, inks.paper);
+    const std::string_view music = music_off ? "♪ off" : "♪ on";
+    draw_line(canvas, 10, BOTTOM_LINE, text::first_chars(footer, FOOTER_LENGTH));
+    draw_line(canvas, 350 - font::text_width(music), BOTTOM_LINE, music);
 }
 
 void draw_speaker(Canvas& canvas, const DialogLine& line) {
@@ -121,10 +134,9 @@ void draw_rules(Canvas& canvas, std::string_view title, std::span<const std::str
 
 void draw_rules_overlay(Canvas& canvas, std::string_view title, std::span<const std::string> help_lines,
                         const StatusLine& status, bool music_off, bool rules_open) {
-    const Inks inks = inks_on(paper_colour(canvas));
-    draw_chips(canvas, status.chips, inks);
+    draw_chips(canvas, status.chips);
     if (status.dialog) draw_speaker(canvas, *status.dialog);
-    draw_footer(canvas, status.dialog ? std::string_view() : status.footer, music_off, inks);
+    draw_footer(canvas, status.dialog ? std::string_view() : status.footer, music_off);
     if (rules_open) draw_rules(canvas, title, help_lines);
 }
 

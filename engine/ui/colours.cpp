@@ -42,8 +42,6 @@ const std::array<UiTheme, 8> THEMES{{
      0xFFBCE2F8},
 }};
 
-constexpr uint32_t MIDNIGHT_INK = 0xFF1D1716;
-
 const std::array<Paper, 15> PAPERS{{
     {"Egg White", 0xFFE2F1F6},
     {"Pure White", 0xFFFFFFFF},
@@ -51,7 +49,7 @@ const std::array<Paper, 15> PAPERS{{
     {"Sage Mint", 0xFFE6F0E4},
     {"Rose Clay", 0xFFDFE6F7},
     {"Dusk Slate", 0xFF362A28},
-    {"Midnight Ink", MIDNIGHT_INK},
+    {"Midnight Ink", 0xFF1D1716},
     {"Deep Forest", 0xFF242B1E},
     {"Espresso Dark", 0xFF1D212A},
     {"Shell Lime", 0xFF56DBBD},
@@ -85,13 +83,19 @@ OnPicture::~OnPicture() { on_picture = before_; }
 
 uint32_t wash_colour() { return THEMES[theme_index()].wash; }
 
-uint32_t paper_colour(const Canvas& canvas) {
-    constexpr int right = FRAME_WIDTH - 1, bottom = FRAME_HEIGHT - 1;
-    const uint32_t corners[]{canvas.at(0, bottom), canvas.at(right, bottom), canvas.at(0, 0), canvas.at(right, 0)};
-    for (const uint32_t corner : corners) {
-        if (std::ranges::find(PAPERS, corner, &Paper::colour) != PAPERS.end()) return corner;
+std::optional<uint32_t> paper_under(const Canvas& canvas, int x, int y, int width) {
+    constexpr int HEIGHT = 7, STEP = 2; // every second pixel of a line of text tells enough
+    std::array<int, PAPERS.size()> found{};
+    int looked_at = 0;
+    for (int row = std::max(y, 0); row < std::min(y + HEIGHT, FRAME_HEIGHT); row += STEP) {
+        for (int column = std::max(x, 0); column < std::min(x + width, FRAME_WIDTH); column += STEP, ++looked_at) {
+            const auto paper = std::ranges::find(PAPERS, canvas.at(column, row), &Paper::colour);
+            if (paper != PAPERS.end()) ++found[static_cast<size_t>(paper - PAPERS.begin())];
+        }
     }
-    return MIDNIGHT_INK;
+    const auto most = std::ranges::max_element(found);
+    if (4 * *most <= 3 * looked_at) return std::nullopt; // not all: whatever flies past doesn't change the word
+    return PAPERS[static_cast<size_t>(most - found.begin())].colour;
 }
 
 bool is_dark(uint32_t packed) { return 2 * colour::green(packed) + colour::red(packed) + colour::blue(packed) < 380; }

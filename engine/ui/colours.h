@@ -9,6 +9,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 struct UiTheme {
@@ -72,9 +73,11 @@ struct Paper {
 };
 extern const std::array<Paper, 15> PAPERS;
 
-// The paper of the picture in the canvas, judged by its corners: overlays outline their text in it. A picture that
-// leaves no corner free counts as dark: light words with a dark outline can be read on anything.
-uint32_t paper_colour(const Canvas& canvas);
+// The paper on which a word over the picture will stand, before it is drawn: the word is outlined in that colour. None
+// where it stands on what is pictured; light words with a dark outline can be read on anything.
+std::optional<uint32_t> paper_under(const Canvas& canvas, int x, int y, int width);
+inline constexpr uint32_t PICTURE_TEXT = 0xFFF4FAFA;
+inline constexpr uint32_t PICTURE_OUTLINE = 0xFF1D1716;
 // Whether a paper asks for light text.
 bool is_dark(uint32_t colour);
 // What a text of this colour is outlined with, so that its letters stay apart.

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uint32_t LIGHT_PAPER = 0xFFE2F1F6, DARK_PAPER = 0xFF201814;
+constexpr uint32_t LIGHT_PAPER = 0xFFE2F1F6, DARK_PAPER = 0xFF1D1716, NO_PAPER = 0xFF50A070;
 
 } // namespace
 
@@ -96,11 +96,12 @@ TEST(Rules, WrapIntoNumberedParagraphs) {
     }
 }
 
-TEST(Rules, StatusStaysReadableOnAnyPaper) {
+TEST(Rules, StatusStaysReadableOnAnyPaperAndPicture) {
     const StatusLine status{{{"Ink", "", ui::INK, UINT32_MAX, 1}, {"Keys", "two", ui::BLUE}}, "Find the gate", {}};
     for (const auto& [paper, ink, blue, footer] :
          {std::array{LIGHT_PAPER, ui::INK, ui::BLUE, ui::GREY},
-          {DARK_PAPER, ui::PANEL, 0xFFE0A268, 0xFFAEB6BA}}) {
+          {DARK_PAPER, ui::PANEL, 0xFFE0A268, 0xFFAEB6BA},
+          {NO_PAPER, ui::PANEL, 0xFFE0A268, ui::PICTURE_TEXT}}) {
         Canvas canvas = on_paper(paper), in_dark_theme = canvas;
         ui::draw_rules_overlay(canvas, "Castle", {}, status, true, false);
         {

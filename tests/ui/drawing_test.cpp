@@ -166,9 +166,12 @@ TEST(UiDraw, DialogsWashAndReadTheFrame) {
     ui::tint_frame(canvas);
     EXPECT_EQ(canvas.at(180, 140), 0xFFFBA34A);
 
-    EXPECT_TRUE(ui::is_dark(ui::paper_colour(canvas))); // no paper in any corner
-    canvas.at(359, 0) = 0xFF1D1716;
-    EXPECT_EQ(ui::paper_colour(canvas), 0xFF1D1716);
-    EXPECT_TRUE(ui::is_dark(0xFF1D1716));
+    const uint32_t paper = 0xFF1D1716;
+    ui::fill_rect_plain(canvas, 0, 0, 100, 280, paper);
+    EXPECT_EQ(ui::paper_under(canvas, 10, 8, 60), paper);
+    EXPECT_EQ(ui::paper_under(canvas, 60, 8, 60), std::nullopt) << "it reaches into the picture";
+    ui::fill_rect_plain(canvas, 20, 8, 5, 5, 0xFFFFFF00);
+    EXPECT_EQ(ui::paper_under(canvas, 10, 8, 60), paper) << "a bird changes nothing";
+    EXPECT_TRUE(ui::is_dark(paper));
     EXPECT_FALSE(ui::is_dark(0xFF5F5F5F)); // exactly 380
 }
