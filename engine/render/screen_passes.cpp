@@ -155,7 +155,9 @@ void composite_shadows(RenderContext& context, const Layer<float>& bare) {
     for_each_set(context.shadow_mask.data(), FRAME_PIXELS, [&](size_t pixel) {
         const Factors& factors = context.shadow_mask[pixel] == 1 ? cast : contact;
         context.shadow_mask[pixel] = 0;
-        if (!context.receiver_mask[pixel] || !same_depth(context.frame_depth[pixel], bare[pixel])) return;
+        const uint8_t receiver = context.receiver_mask[pixel];
+        const Layer<float>& ground = receiver == MOVING_RECEIVER ? context.cover_depth : bare;
+        if (receiver == 0 || !same_depth(context.frame_depth[pixel], ground[pixel])) return;
         context.frame_colour[pixel] = scaled(context.frame_colour[pixel], factors);
     });
 }

@@ -11,6 +11,10 @@
 
 struct RenderContext;
 
+// In the receiver mask: what others walk on though it moves itself. It takes their shadows where it stands in this
+// frame, at its cover_depth.
+inline constexpr uint8_t MOVING_RECEIVER = 2;
+
 namespace kit {
 
 // Tints the frame for a weather kind (1 to 3 and 6 to 8; the others leave it as it is).

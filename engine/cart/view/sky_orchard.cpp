@@ -10,6 +10,7 @@
 #include "engine/render/colour.h"
 #include "engine/render/ink_tag.h"
 #include "engine/render/math.h"
+#include "engine/render/screen_passes.h"
 
 #include <array>
 #include <cmath>
@@ -173,6 +174,11 @@ void draw_bridge(RenderContext& context, float wind) {
     if (!box_on_screen(context, {-11.2F, -1, 1, 5.8F}, 2.4F, 5.2F, 12)) return;
     const InkScope ink(context, kit::own_or_tinted_tag(context, PLANKS, 0xA9));
     draw_arch_bridge(context, 0.1F * std::sin(wind + 0.4F), 0.04F * std::sin(2 * wind), PLANKS);
+    // Whoever walks on its planks casts a shadow there.
+    for (size_t i = 0; i < FRAME_PIXELS; ++i) {
+        uint8_t& receiver = context.receiver_mask[i];
+        receiver = context.frame_tags[i] == context.ink_tag ? MOVING_RECEIVER : receiver;
+    }
 }
 
 void draw_sail(RenderContext& context, Vec3 hub, float angle) {

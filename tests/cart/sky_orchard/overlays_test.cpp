@@ -1,5 +1,6 @@
 #include "engine/cart/sky_orchard/overlays.h"
 
+#include "engine/cart/sky_orchard/sky_orchard.h"
 #include "engine/cart/view/view.h"
 #include "engine/render/colour.h"
 #include "engine/render/ink_tag.h"
@@ -42,6 +43,19 @@ TEST(SkyOrchardOverlays, ABoxCountsAsSeenUpToTheMargin) {
         camera.centre_y = y;
         EXPECT_EQ(box_on_screen(camera, unit, 0, 1, 10), seen) << x << " " << y;
     }
+}
+
+TEST(SkyOrchardOverlays, WhoWalksOverTheBridgeHasAShadowThere) {
+    RenderContext context(0, 0, 0);
+    sky_orchard::draw_set_piece(context, 0);
+    context.cover_depth = context.frame_depth;
+    const GroundScope ground(context, sky_orchard::ground_height(-6, 3.4F));
+    context.cast_shadow_blob(1, -6, 3.4F, 0, 0.5F, 0);
+    const Canvas before = context.frame_colour;
+    context.apply_static_shadows();
+    const Projected feet = context.project(-6, 3.4F, context.ground_height);
+    const int x = num::to_i32(feet.x), y = num::to_i32(feet.y);
+    EXPECT_LT(colour::green(context.frame_colour.at(x, y)), colour::green(before.at(x, y)));
 }
 
 TEST(SkyOrchardOverlays, WaterLiesBehindWhatIsNearerAndFoamsUnderTheFall) {
