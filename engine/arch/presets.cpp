@@ -77,7 +77,7 @@ void add_fortified_village(const Site& site, WorldPlan& plan) {
 
     plan.districts.push_back({.id = "market_sq",
                               .kind = DistrictKind::market,
-                              .x = 6.3F * sx, .y = -0.9F * sy, .w = 11.4F * sx, .d = 7 * sy,
+                              .x = 6 * sx, .y = -sy, .w = 11.4F * sx, .d = 5.5F * sy,
                               .density = 0.8F,
                               .buildings = 2});
 }
@@ -89,22 +89,24 @@ void add_canal_town(const Site& site, WorldPlan& plan) {
     plan.paths.push_back({.id = "west_bridge_rd", .points = {site.at(-9, 13), site.at(-9, -9)}, .surface = PAVING});
     plan.paths.push_back({.id = "east_bridge_rd", .points = {site.at(9, 13), site.at(9, -9)}, .surface = PAVING});
 
+    const bool narrow = sx < 0.65F; // then the market lies between the roads
     plan.districts.push_back({.id = "north_market",
                               .kind = DistrictKind::market,
-                              .x = 0, .y = -8 * sy, .w = 22 * sx, .d = 9 * sy,
+                              .x = 0, .y = -8 * sy, .w = (narrow ? 14 : 22) * sx, .d = (narrow ? 7 : 9) * sy,
                               .density = 0.85F,
                               .buildings = 3});
     plan.districts.push_back({.id = "south_dock",
                               .kind = DistrictKind::harbor,
                               .x = 0, .y = 8.5F * sy, .w = 22 * sx, .d = 7 * sy,
                               .density = 0.8F});
-    // On the quay, where the roads leave room for it: in front of a bridge it would hide who crosses.
+    // On the quay, between the roads or west of them: in front of a bridge it would hide who crosses.
+    const float between = 9 * sx - 4.1F;
     const PlanBuilding warehouse{.id = "dock_warehouse",
                                  .purpose = BuildingPurpose::storehouse,
                                  .facing = false,
-                                 .x = 9 * sx - 4.1F, .y = 6.2F, .w = 5.4F, .d = 3.6F,
+                                 .x = between > 3.2F ? between : -9 * sx - 4.1F, .y = 6.2F, .w = 5.4F, .d = 3.6F,
                                  .floors = 2};
-    if (warehouse.x > 3.2F && half_h > 9) plan.buildings.push_back(warehouse);
+    if (half_w > 13 && half_h > 9) plan.buildings.push_back(warehouse);
 }
 
 void add_hillside_monastery(const Site& site, WorldPlan& plan) {

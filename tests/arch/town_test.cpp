@@ -6,15 +6,20 @@
 
 namespace {
 
-// A town without decor on an arena of 60 by 44; it refers to the plan.
+// A town without decor; it refers to the plan.
 struct Town {
     WorldPlan plan;
     TownPalette palette{};
     std::vector<CartProp> cart_props;
     spatial::ObstacleSet obstacles;
 
-    explicit Town(std::string_view json) : plan(arch::read_world_plan(json::parse(json).value(), 30, 22).value()) {}
-    arch::Site build() const { return arch::realise_plan(plan, palette, cart_props, obstacles, 30, 22); }
+    float half_w;
+    float half_h;
+
+    explicit Town(std::string_view json, float half_w = 30, float half_h = 22)
+        : plan(arch::read_world_plan(json::parse(json).value(), half_w, half_h).value()), half_w(half_w),
+          half_h(half_h) {}
+    arch::Site build() const { return arch::realise_plan(plan, palette, cart_props, obstacles, half_w, half_h); }
 };
 
 std::vector<CartProp> of_kind(const arch::Site& site, PropKind kind) {
@@ -145,8 +150,25 @@ TEST(Town, DressesItsWallsBesideThePaths) {
 TEST(Town, HasAllThatItsPresetsName) {
     const Town monastery(R"({"preset": "monastery"})");
     EXPECT_EQ(of_kind(monastery.build(), PropKind::fountain).size(), 1u);
-    const Town canal(R"({"preset": "canal_town"})");
-    EXPECT_EQ(std::ranges::count(canal.build().masses, "dock_warehouse", &BuildingMass::name), 1);
+    for (const auto& [half_w, half_h] : {std::pair{14.0F, 10.0F}, {24.0F, 17.0F}, {30.0F, 22.0F}}) {
+        const Town canal(R"({"preset": "canal_town"})", half_w, half_h);
+        EXPECT_EQ(std::ranges::count(canal.build().masses, "dock_warehouse", &BuildingMass::name), 1) << half_w;
+    }
+    // Whether a market has stalls is left to chance, but never to the size of the town.
+    for (const std::string_view preset : {"fort", "canal_town"}) {
+        for (const auto& [half_w, half_h] : {std::pair{10.0F, 6.5F}, {16.0F, 12.0F}, {30.0F, 22.0F}}) {
+            int stalls = 0;
+            for (int seed = 1; seed <= 12; ++seed) {
+                const Town town(text::format(R"({{"preset": "{}", "seed": {}}})", preset, seed), half_w, half_h);
+                CartRecord cart;
+                cart.arena.half_w = half_w;
+                cart.arena.half_h = half_h;
+                stalls += static_cast<int>(std::ranges::count(arch::build_town(town.plan, cart).props,
+                                                              PropKind::market_stall, &CartProp::kind));
+            }
+            EXPECT_GE(stalls, 3) << preset << ' ' << half_w;
+        }
+    }
 }
 
 TEST(Town, KeepsHousesOutOfTheWingsOfOthers) {
@@ -210,7 +232,7 @@ TEST(Town, IsAlwaysTheSameForAPlan) {
     const Town town(R"({"preset": "fort", "seed": 7, "mountains": [{"id": "m", "x": -20, "y": 16}],
                         "forests": [{"id": "f", "x": 20, "y": 14, "w": 16, "d": 12}],
                         "districts": [{"id": "d", "kind": "residential", "x": 18, "y": -4, "buildings": 3}]})");
-    EXPECT_EQ(checksum(town.build().props), 3088313191u);
+    EXPECT_EQ(checksum(town.build().props), 2971434291u);
 }
 
 } // namespace

@@ -133,7 +133,7 @@ private:
 
 TEST(TownWalk, LeadsEverywhereInThePresets) {
     for (const std::string_view preset : {"fort", "canal_town", "monastery"}) {
-        for (const auto& [half_w, half_h] : {std::pair(10.0F, 6.5F), {16.0F, 12.0F}, {30.0F, 22.0F}, {42.0F, 30.0F}}) {
+        for (const auto& [half_w, half_h] : {std::pair(10.0F, 6.5F), {14.0F, 10.0F}, {16.0F, 12.0F}, {30.0F, 22.0F}, {42.0F, 30.0F}}) {
             const std::string world = text::format(R"("preset": "{}")", preset);
             EXPECT_EQ(find_lost(town(half_w, half_h, world)), "") << preset << ' ' << half_w;
         }
