@@ -99,6 +99,20 @@ TEST(CartPlay, TheVictoryWaitsForTheLastWords) {
     EXPECT_EQ(game.outcome(), Outcome::Playing);
 }
 
+TEST(CartPlay, TheCampWaitsForTheFirstWords) {
+    Session session(R"({"auto_scene": false, "wave_mode": "survivor", "entities": [],
+                        "script": "function start() say('Welcome') end function update() end"})");
+    const CartGame& game = session.game;
+    session.run(1, A);
+    session.run(60);
+    EXPECT_EQ(game.phase, CartPhase::Camp);
+    session.run(1, A);
+    EXPECT_FALSE(game.say_box);
+    session.run(1);
+    session.run(1, A);
+    EXPECT_EQ(game.phase, CartPhase::Play);
+}
+
 TEST(CartPlay, APressDuringAFreezeCountsUnlessItClosedAMenu) {
     Session session(R"({"auto_scene": false, "entities": [], "player": {"action": "jump"}})");
     CartGame& game = session.game;

@@ -256,15 +256,12 @@ void CartGame::update(RenderContext& context, const Buttons& given, Synth& synth
         return;
     }
     frozen_buttons.reset();
-    switch (phase) {
-    case CartPhase::Camp: cart::camp_input(*this, buttons, synth); break;
-    case CartPhase::Intro: update_intro(*this, buttons, synth); break;
-    case CartPhase::Play: update_play(*this, context, buttons, synth, dt); break;
-    case CartPhase::Draft: cart::draft_input(*this, buttons, synth, dt); break;
-    case CartPhase::Won:
-    case CartPhase::Lost:
-        if (!update_say_box(*this, buttons, dt)) update_end_screen(*this, buttons, synth, dt);
-    }
+    if (phase == CartPhase::Intro) return update_intro(*this, buttons, synth);
+    if (phase == CartPhase::Play) return update_play(*this, context, buttons, synth, dt);
+    if (update_say_box(*this, buttons, dt)) return; // camp, cards and end screen wait for the last words
+    if (phase == CartPhase::Camp) return cart::camp_input(*this, buttons, synth);
+    if (phase == CartPhase::Draft) return cart::draft_input(*this, buttons, synth, dt);
+    update_end_screen(*this, buttons, synth, dt);
 }
 
 namespace cart {
