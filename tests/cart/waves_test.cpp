@@ -39,7 +39,9 @@ TEST_F(Waves, BringFoesUpToALimitAndLandThemWhereTheyCanWalk) {
         {"kind": "well", "x": 2, "y": 2}, {"kind": "wall", "x": 9, "y": 0, "w": 1, "d": 4, "h": 1.2},
         {"kind": "box", "x": 6.5, "y": 0, "w": 3, "d": 3, "h": 2, "solid": true},
         {"kind": "house", "x": -7, "y": -4, "w": 3, "d": 3, "h": 4, "floors": 2},
-        {"kind": "box", "x": -5.3, "y": -0.5, "w": 2, "d": 2, "h": 2, "solid": true}])");
+        {"kind": "box", "x": -5.3, "y": -0.5, "w": 2, "d": 2, "h": 2, "solid": true},
+        {"kind": "well", "x": 9, "y": -5.5}, {"kind": "box", "x": 7.5, "y": -4.5, "w": 1, "d": 4, "h": 2, "solid": true},
+        {"kind": "box", "x": 8.5, "y": -2.5, "w": 3, "d": 1, "h": 2, "solid": true}])");
     const uint32_t left = game.wave_state.spawns_left;
     step(game, 20);
     std::set<float> delays;
@@ -49,12 +51,48 @@ TEST_F(Waves, BringFoesUpToALimitAndLandThemWhereTheyCanWalk) {
         ++alive;
         delays.insert(foe.appear_timer);
         EXPECT_FALSE(cart::is_blocked(game.record, foe.target, 0.27F)) << foe.target.x;
+        EXPECT_FALSE(foe.target.x > 8 && foe.target.y < -3) << "no way leads out of that corner";
         EXPECT_EQ(foe.climbing_in, foe.appear_timer == 0.85F);
         EXPECT_GE(foe.max_hp, 2);
     }
     EXPECT_EQ(alive, 9U);
     EXPECT_EQ(game.wave_state.spawns_left, left - 9);
     EXPECT_EQ(delays, (std::set{0.85F, 0.9F})); // walls and wells, doors
+}
+
+TEST_F(Waves, AreWonByButtonsAlone) {
+    // By somebody who keeps away from foes and bolts, stays near the middle, and lets A do the rest.
+    const auto dodge = [](const CartGame& game) {
+        const Vec2 here = game.player.at;
+        Vec2 way = here * -0.2F;
+        const auto avoid = [&](Vec2 danger) {
+            const Vec2 away = here - danger;
+            way = way + away * std::pow(std::fmax(length(away), 0.1F), -3.0F);
+        };
+        for (const Actor& foe : game.actors) {
+            if (foe.alive) avoid(foe.at);
+        }
+        for (const Bolt& bolt : game.projectiles) {
+            if (bolt.hostile) avoid(bolt.at);
+        }
+        return HeldButtons{.up = way.y < -0.1F, .down = way.y > 0.1F, .left = way.x < -0.1F, .right = way.x > 0.1F};
+    };
+    for (const std::string_view keys : {R"("wave_mode": "arcade", "logic": [{"when": "score", "at": 999, "do": "win"}])",
+                                        R"("wave_mode": "survivor", "wave_size": 2)"}) {
+        CartGame game(cart::load_cart(text::format(R"({{"auto_scene": false, "auto_fire": true, {},
+            "arena": {{"half_w": 12, "half_h": 9}}, "entities": [{{"name": "Slime", "role": "foe", "speed": 1.2}}]}})",
+                                                   keys)).value());
+        RenderContext context(12, 1.05F, -0.32F);
+        Buttons buttons;
+        for (int i = 0; i < 100000 && game.outcome() != Outcome::Won; ++i) {
+            HeldButtons held = game.phase == CartPhase::Play ? dodge(game) : HeldButtons{};
+            held.a = i % 15 == 0; // also begins anew when all is lost
+            buttons = {held, buttons.held};
+            game.rebake = false;
+            game.update(context, buttons, synth, 1 / 30.0F);
+        }
+        EXPECT_EQ(game.outcome(), Outcome::Won) << keys << " wave " << game.wave;
+    }
 }
 
 TEST_F(Waves, WithoutAKindOfFoeClearAtOnce) {

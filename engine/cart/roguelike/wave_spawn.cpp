@@ -138,17 +138,25 @@ Arrival over_edge(Vec2 half, Random& rng) {
     return {at(0.2F), at(-2)};
 }
 
-// Something may stand where a foe lands, and it would be stuck there for good: the nearest free place then.
+// Whether a foe fits there and can leave toward the middle. In a corner between rocks it would wait for good: foes run
+// straight at the player.
+bool can_leave(const CartRecord& record, Vec2 place, float radius) {
+    const Vec2 step = place * (-0.5F / std::fmax(length(place), 1.0F));
+    for (int i = 0; i <= 4; ++i) {
+        const Vec2 at = place + step * static_cast<float>(i);
+        if (!cart::in_arena(record, at, radius) || cart::is_blocked(record, at, radius)) return false;
+    }
+    return true;
+}
+
+// Something may stand where a foe lands: the nearest free place then.
 Vec2 free_landing(const CartRecord& record, Vec2 wanted, float radius) {
-    const auto is_free = [&](Vec2 place) {
-        return cart::in_arena(record, place, radius) && !cart::is_blocked(record, place, radius);
-    };
-    if (is_free(wanted)) return wanted;
+    if (can_leave(record, wanted, radius)) return wanted;
     for (int ring = 1; ring <= 12; ++ring) {
         for (int i = 0; i < 8; ++i) {
             const float angle = math::PI / 4 * static_cast<float>(i);
             const Vec2 place = wanted + Vec2{std::cos(angle), std::sin(angle)} * (0.5F * static_cast<float>(ring));
-            if (is_free(place)) return place;
+            if (can_leave(record, place, radius)) return place;
         }
     }
     return wanted;
