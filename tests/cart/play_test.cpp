@@ -152,7 +152,10 @@ TEST(CartPlay, WhatComesBackOrIsSpawnedStandsOnTheGround) {
         "terrain": {"plateaus": [{"min": [-20, -20], "max": [20, 20], "h": 2}]},
         "entities": [{"name": "Coin", "count": 1, "respawn": true, "at": [[0, 0]]}, {"name": "Star", "count": 1}],
         "logic": [{"when": "collect", "do": "spawn", "what": "star"}]})");
-    session.run(90);
+    session.run(2);
+    EXPECT_EQ(session.game.particles.size(), 16U);
+    for (const Particle& particle : session.game.particles) EXPECT_GT(particle.height, 2);
+    session.run(88);
     ASSERT_EQ(session.game.actors.size(), 3U);
     for (const Actor& actor : session.game.actors) {
         EXPECT_TRUE(actor.alive);

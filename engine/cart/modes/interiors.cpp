@@ -21,7 +21,9 @@ const std::vector<CartRecord>& rooms_of(const CartGame& game) {
     return game.interior_state.inside_room ? game.interior_state.outside_record->interiors : game.record.interiors;
 }
 
-void show_title(CartGame& game) { cart::push_popup(game, game.record.title, ROOM_COLOUR, game.player.at, 2.2F); }
+void show_title(CartGame& game) {
+    cart::push_popup(game, game.record.title, ROOM_COLOUR, game.player.at, game.player.height + 2.2F);
+}
 
 void go_in(CartGame& game, uint32_t room, Synth& synth) {
     enter_from_outside(game, room, STEP_OUT, DOOR_SILENCE);
@@ -41,7 +43,7 @@ void go_on(CartGame& game, uint32_t room, Synth& synth) {
 
 void go_out(CartGame& game, Synth& synth) {
     leave_room(game, DOOR_SILENCE);
-    cart::push_popup(game, "OUTSIDE", OUTSIDE_COLOUR, game.player.at, 2.2F);
+    cart::push_popup(game, "OUTSIDE", OUTSIDE_COLOUR, game.player.at, game.player.height + 2.2F);
     game.message = text::format("Back in {}", game.record.title);
     synth.push_tone(ToneWave::Triangle, 580, 440, 0.11F, 0.08F);
 }

@@ -249,7 +249,7 @@ StageState collect(Step& step, uint32_t index) {
     const uint32_t colour = entity_shades(step.entity.color)[4];
     push_popup(game, multiplier > 1 ? text::format("+{} x{}", points, multiplier) : text::format("+{}", points), colour,
                actor.at, actor.height + 1.3F);
-    spawn_particles(game, colour, 8, actor.at, 0.8F);
+    spawn_particles(game, colour, 8, actor.at, actor.height + 0.8F);
     const uint32_t rise = std::min(55 * game.combo, 380U);
     step.synth.push_tone(ToneWave::Square, static_cast<float>(988 + rise), 1319, 0.09F, 0.1F);
     return state;

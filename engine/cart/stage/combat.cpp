@@ -233,7 +233,7 @@ StageState defeat_actor(CartGame& game, uint32_t index, Synth& synth) {
     hit_stop(game);
     push_popup(game, multiplier > 1 ? text::format("+{} x{}!", points, multiplier) : text::format("+{}", points),
                DEFEAT_COLOUR, actor.at, actor.height + 1.4F);
-    spawn_particles(game, entity_shades(entity.color)[4], 12, actor.at, 0.6F);
+    spawn_particles(game, entity_shades(entity.color)[4], 12, actor.at, actor.height + 0.6F);
     synth.push_noise_burst(NoiseFilter::BandPass, 900, 0.8F, 0.18F, 0.2F);
     synth.push_tone(ToneWave::Square, 520 + static_cast<float>(std::min(45 * game.combo, 360U)), 1040, 0.12F, 0.1F);
     return state;

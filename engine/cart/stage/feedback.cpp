@@ -45,7 +45,7 @@ void win_game(CartGame& game, Synth& synth) {
     synth.push_tone_at(ToneWave::Square, 659, 659, 0.18F, 0.11F, 0.11F);
     synth.push_tone_at(ToneWave::Square, 784, 784, 0.18F, 0.11F, 0.22F);
     synth.push_tone_at(ToneWave::Square, 1047, 1047, 0.18F, 0.11F, 0.33F);
-    spawn_particles(game, GOLD, 24, game.player.at, 2);
+    spawn_particles(game, GOLD, 24, game.player.at, game.player.height + 2);
 }
 
 // Where a new text covers none that can still be read, at most two lines higher. All of them rise alike.

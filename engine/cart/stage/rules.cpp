@@ -54,7 +54,7 @@ using Action = void (*)(CartGame&, const CartRule&, Synth&);
 void say(CartGame& game, const CartRule& rule, Synth&) { game.message = rule.text; }
 void win(CartGame& game, const CartRule&, Synth& synth) { std::ignore = advance_stage(game, synth); }
 
-void lose(CartGame& game, const CartRule&, Synth&) { end_game(game, CartPhase::Lost); }
+void lose(CartGame& game, const CartRule&, Synth& synth) { std::ignore = lose_on_points(game, synth); }
 
 void add_score(CartGame& game, const CartRule& rule, Synth&) {
     const int64_t sum = int64_t{game.score} + num::to_i64(rule.amount);

@@ -73,7 +73,9 @@ void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, Vec2 at, f
 // A foe takes shape for a moment, in a cloud of dust.
 inline constexpr float APPEAR_SECONDS = 0.75F;
 inline constexpr uint32_t DUST = colour::pixel(236, 224, 198);
-inline void raise_dust(CartGame& game, Vec2 at) { spawn_particles(game, DUST, 8, at, 0.25F); }
+inline void raise_dust(CartGame& game, Vec2 at) {
+    spawn_particles(game, DUST, 8, at, ground_height(game, at) + 0.25F);
+}
 // Of an entity's colour; popups and particles of actors take the lightest.
 Ramp entity_shades(RGB colour);
 void shake_screen(CartGame& game, float seconds, float pixels);
