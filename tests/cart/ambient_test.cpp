@@ -10,7 +10,7 @@ CartGame load(std::string_view text) { return CartGame(cart::load_cart(text).val
 } // namespace
 
 TEST(AmbientCart, PatrolsAndCirclesCloseWithTheLoop) {
-    CartGame game = load(R"({"auto_scene": false, "loop_secs": 6, "arena": {"w": 20, "h": 13}, "entities": [
+    CartGame game = load(R"({"auto_scene": false, "loop_secs": 6, "arena": {"half_w": 10, "half_h": 6.5}, "entities": [
         {"name": "Guard", "role": "foe", "move": "patrol", "speed": 2, "count": 1, "at": [[-4, 0]]},
         {"name": "Moth", "role": "foe", "move": "orbit", "speed": 2, "count": 1, "at": [[4, 0]]}]})");
     RenderContext context{12, 1.05F, -0.32F};

@@ -11,7 +11,7 @@ constexpr HeldButtons B{.b = true};
 
 // A canal along x with a quay south of it, where Marco stands.
 struct Canal {
-    CartGame game{cart::load_cart(R"({"mode": "boat_delivery", "auto_scene": false, "arena": {"w": 24, "h": 14},
+    CartGame game{cart::load_cart(R"({"mode": "boat_delivery", "auto_scene": false, "arena": {"half_w": 12, "half_h": 7},
         "player": {"x": -6, "y": 0}, "props": [{"kind": "pond", "x": 0, "y": 0, "w": 20, "d": 4}],
         "entities": [{"name": "Marco", "role": "npc", "say": "Grazie!", "move": "still", "at": [[6, 3.4]]}]})")
                       .value()};

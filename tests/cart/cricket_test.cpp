@@ -10,7 +10,7 @@ constexpr HeldButtons B{.b = true};
 constexpr HeldButtons X{.x = true};
 
 struct Match {
-    CartGame game{cart::load_cart(R"({"mode": "querlin_cricket", "auto_scene": false, "arena": {"w": 24, "h": 20},
+    CartGame game{cart::load_cart(R"({"mode": "querlin_cricket", "auto_scene": false, "arena": {"half_w": 12, "half_h": 10},
         "player": {"x": 0, "y": 4}, "entities": [{"name": "Ball", "role": "ball", "speed": 5.4, "at": [[0, -5]]}]})")
                       .value()};
     CricketMatch& match = game.cricket;

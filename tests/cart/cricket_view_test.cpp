@@ -11,7 +11,7 @@
 namespace {
 
 struct Match {
-    CartGame game{cart::load_cart(R"({"mode": "querlin_cricket", "auto_scene": false, "arena": {"w": 24, "h": 20},
+    CartGame game{cart::load_cart(R"({"mode": "querlin_cricket", "auto_scene": false, "arena": {"half_w": 12, "half_h": 10},
         "player": {"x": 0, "y": 4}, "entities": [{"name": "Ball", "role": "ball", "speed": 5.4, "at": [[0, -5]]}]})")
                       .value()};
     RenderContext context{0, 1.05F, -0.32F};

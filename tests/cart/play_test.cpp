@@ -193,6 +193,17 @@ TEST(CartPlay, AHeistEndsAtItsGateOrWithoutOneByItsGoal) {
     EXPECT_EQ(gated.game.outcome(), Outcome::Won);
 }
 
+TEST(CartPlay, AThiefIsHiddenWhereHePutsTheLanternOut) {
+    Session session(R"({"mode": "heist", "auto_scene": false, "player": {"x": 0, "y": 0}, "entities": [],
+                        "props": [{"kind": "lamp", "x": 2, "y": 0}]})");
+    const InteriorState& place = session.game.interior_state;
+    session.run(10);
+    EXPECT_TRUE(place.in_torchlight);
+    session.run(1, {.b = true});
+    session.run(1);
+    EXPECT_FALSE(place.in_torchlight);
+}
+
 TEST(CartPlay, MessagesAtOnePlaceStandAboveEachOther) {
     Session session(R"({"auto_scene": false})");
     CartGame& game = session.game;

@@ -97,6 +97,21 @@ TEST_F(RogueProgress, NamesTheSynergyThatACardCompletes) {
     EXPECT_EQ(game.wave, 2U);
 }
 
+TEST_F(RogueProgress, OffersARetryOrTheCampWhenItIsOver) {
+    for (const bool camp : {false, true}) {
+        CartGame game = play("survivor");
+        game.wave = 5;
+        cart::end_game(game, CartPhase::Lost);
+        if (camp) cart::run_over_input(game, {{.right = true}, {}}, synth);
+        cart::run_over_input(game, {{.a = true}, {}}, synth);
+        EXPECT_EQ(game.phase, CartPhase::Lost) << "a press of the fight";
+        game.end_timer = 0.5F;
+        cart::run_over_input(game, {{.a = true}, {}}, synth);
+        EXPECT_EQ(game.phase, camp ? CartPhase::Camp : CartPhase::Play);
+        EXPECT_EQ(game.wave, 1U);
+    }
+}
+
 TEST_F(RogueProgress, EndsOnlyAtTheSecondX) {
     CartGame game = play("survivor");
     const auto press = [&](HeldButtons held) { cart::build_menu_frame(game, {.held = held, .previous = {}}, synth); };

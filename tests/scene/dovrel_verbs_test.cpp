@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ctime>
 
 namespace {
 
@@ -110,6 +111,7 @@ TEST(DovrelVerbs, DrawAndChargeOnePiece) {
 
 // A script may ask for anything: it is answered soon.
 TEST(DovrelVerbs, WildNumbersEndSoon) {
+    const std::clock_t start = std::clock();
     for (const char* wild : {"1e9", "-1e30", "(0 / 0)"}) {
         for (const std::string call : CALLS) {
             std::string changed;
@@ -121,6 +123,7 @@ TEST(DovrelVerbs, WildNumbersEndSoon) {
             run("at(0, 0, 0, 0.5, 1e9) " + call);
         }
     }
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 60); // usually less than one
 }
 
 // Shapes that every frame draws anew cost what is seen of them, not their corners nor what lies beyond the picture.
