@@ -18,7 +18,7 @@ void play(Game& game, RenderContext& context, Synth& synth, uint32_t frames) {
         buttons.held.a = frame % 45 < 12;
         game.update(context, buttons, synth, 1 / 60.0F);
         game.render(context);
-        ui::draw_rules_overlay(context.frame_colour, game, synth.muted);
+        ui::draw_rules_overlay(context, game, synth.muted);
     }
 }
 

@@ -42,10 +42,8 @@ void play(CartRun& run, Move move) {
 
 Shot take_shot(CartRun& run) {
     run.draw();
-    Canvas& canvas = run.context.frame_colour;
-    StatusLine status = run.game->status_line();
-    ui::draw_rules_overlay(canvas, run.game->title(), run.game->help_lines(), status, true, false);
-    return {canvas, std::move(status.footer)};
+    ui::draw_rules_overlay(run.context, *run.game, true);
+    return {run.context.frame_colour, run.game->status_line().footer};
 }
 
 } // namespace

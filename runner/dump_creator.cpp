@@ -191,7 +191,7 @@ HeldButtons held_on(int frame) {
 Result<> shoot_cart(const fs::path& folder, std::string_view name, CartGame& game, RenderContext& context,
                     std::string_view suffix) {
     game.render(context);
-    ui::draw_rules_overlay(context.frame_colour, game);
+    ui::draw_rules_overlay(context, game);
     return write_frame(folder / text::format("cart_{}_{}.png", name, suffix), context.frame_colour);
 }
 

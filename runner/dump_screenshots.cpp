@@ -255,7 +255,7 @@ Result<> save_enlarged(const Album& album, std::string_view name) {
 }
 
 void draw_status(Album& album, const Game& game) {
-    ui::draw_rules_overlay(album.canvas(), game);
+    ui::draw_rules_overlay(album.context, game);
 }
 
 Result<> show_game(Album& album, Game& game) {

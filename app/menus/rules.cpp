@@ -22,8 +22,10 @@ struct Inks {
     bool dark;
 };
 
-Inks inks_at(const Canvas& canvas, int x, int y, std::string_view words) {
-    const std::optional<uint32_t> paper = paper_under(canvas, x, y, font::text_width(words));
+using Background = std::optional<uint32_t>;
+
+Inks inks_at(const Canvas& canvas, int x, int y, std::string_view words, Background background) {
+    const std::optional<uint32_t> paper = paper_under(canvas, x, y, font::text_width(words), background);
     if (!paper) return {PICTURE_OUTLINE, PICTURE_TEXT, 0xFF564A48, true};
     if (is_dark(*paper)) return {*paper, 0xFFAEB6BA, 0xFF564A48, true};
     return {*paper, GREY, LIGHT_GREY, false};
@@ -51,32 +53,32 @@ void draw_pips(Canvas& canvas, int y, const StatusChip& chip, uint32_t colour, c
     }
 }
 
-void draw_line(Canvas& canvas, int x, int y, std::string_view words) {
-    const Inks inks = inks_at(canvas, x, y, words);
+void draw_line(Canvas& canvas, int x, int y, std::string_view words, Background background) {
+    const Inks inks = inks_at(canvas, x, y, words, background);
     font::draw_text(canvas, x, y, words, inks.footer, inks.paper);
 }
 
-void draw_chips(Canvas& canvas, std::span<const StatusChip> chips) {
+void draw_chips(Canvas& canvas, std::span<const StatusChip> chips, Background background) {
     const OnPicture colours;
     int y = 8;
     for (const StatusChip& chip : chips) {
-        const Inks inks = inks_at(canvas, 10, y, chip.text);
+        const Inks inks = inks_at(canvas, 10, y, chip.text, background);
         const uint32_t colour = chip_colour(chip.colour, inks);
         for (const int x : {11, 10}) font::draw_text(canvas, x, y, chip.text, colour, inks.paper);
         font::draw_text(canvas, 11, y, chip.text, colour);
         draw_pips(canvas, y, chip, colour, inks);
         y += 10;
         if (chip.sub_text.empty()) continue;
-        draw_line(canvas, 10, y, chip.sub_text);
+        draw_line(canvas, 10, y, chip.sub_text, background);
         y += 10;
     }
 }
 
-void draw_footer(Canvas& canvas, std::string_view footer, bool music_off) {
+void draw_footer(Canvas& canvas, std::string_view footer, bool music_off, Background background) {
     const OnPicture colours;
     const std::string_view music = music_off ? "♪ off" : "♪ on";
-    draw_line(canvas, 10, BOTTOM_LINE, text::first_chars(footer, FOOTER_LENGTH));
-    draw_line(canvas, 350 - font::text_width(music), BOTTOM_LINE, music);
+    draw_line(canvas, 10, BOTTOM_LINE, text::first_chars(footer, FOOTER_LENGTH), background);
+    draw_line(canvas, 350 - font::text_width(music), BOTTOM_LINE, music, background);
 }
 
 void draw_speaker(Canvas& canvas, const DialogLine& line) {
@@ -133,10 +135,11 @@ void draw_rules(Canvas& canvas, std::string_view title, std::span<const std::str
 }
 
 void draw_rules_overlay(Canvas& canvas, std::string_view title, std::span<const std::string> help_lines,
-                        const StatusLine& status, bool music_off, bool rules_open) {
-    draw_chips(canvas, status.chips);
+                        const StatusLine& status, bool music_off, bool rules_open,
+                        std::optional<uint32_t> background) {
+    draw_chips(canvas, status.chips, background);
     if (status.dialog) draw_speaker(canvas, *status.dialog);
-    draw_footer(canvas, status.dialog ? std::string_view() : status.footer, music_off);
+    draw_footer(canvas, status.dialog ? std::string_view() : status.footer, music_off, background);
     if (rules_open) draw_rules(canvas, title, help_lines);
 }
 

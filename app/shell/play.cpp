@@ -116,7 +116,7 @@ void draw_playing(App& app) {
     Game& game = *app.games[app.current];
     game.render(app.ctx);
     if (app.card_due) make_card_picture(app);
-    ui::draw_rules_overlay(canvas, game, app.synth.muted, app.rules_open);
+    ui::draw_rules_overlay(app.ctx, game, app.synth.muted, app.rules_open);
     if (app.game_menu_open) ui::draw_game_menu(canvas, game.pause_items(), app.game_menu_row);
 }
 

@@ -83,19 +83,23 @@ OnPicture::~OnPicture() { on_picture = before_; }
 
 uint32_t wash_colour() { return THEMES[theme_index()].wash; }
 
-std::optional<uint32_t> paper_under(const Canvas& canvas, int x, int y, int width) {
+std::optional<uint32_t> paper_under(const Canvas& canvas, int x, int y, int width, std::optional<uint32_t> background) {
     constexpr int HEIGHT = 7, STEP = 2; // every second pixel of a line of text tells enough
-    std::array<int, PAPERS.size()> found{};
+    std::array<uint32_t, PAPERS.size() + 1> papers;
+    std::ranges::transform(PAPERS, papers.begin(), &Paper::colour);
+    papers.back() = background.value_or(papers.front());
+
+    std::array<int, papers.size()> found{};
     int looked_at = 0;
     for (int row = std::max(y, 0); row < std::min(y + HEIGHT, FRAME_HEIGHT); row += STEP) {
         for (int column = std::max(x, 0); column < std::min(x + width, FRAME_WIDTH); column += STEP, ++looked_at) {
-            const auto paper = std::ranges::find(PAPERS, canvas.at(column, row), &Paper::colour);
-            if (paper != PAPERS.end()) ++found[static_cast<size_t>(paper - PAPERS.begin())];
+            const auto* paper = std::ranges::find(papers, canvas.at(column, row));
+            if (paper != papers.end()) ++found[static_cast<size_t>(paper - papers.begin())];
         }
     }
-    const auto most = std::ranges::max_element(found);
+    const auto* most = std::ranges::max_element(found);
     if (4 * *most <= 3 * looked_at) return std::nullopt; // not all: whatever flies past doesn't change the word
-    return PAPERS[static_cast<size_t>(most - found.begin())].colour;
+    return papers[static_cast<size_t>(most - found.begin())];
 }
 
 bool is_dark(uint32_t packed) { return 2 * colour::green(packed) + colour::red(packed) + colour::blue(packed) < 380; }

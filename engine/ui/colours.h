@@ -73,9 +73,11 @@ struct Paper {
 };
 extern const std::array<Paper, 15> PAPERS;
 
-// The paper on which a word over the picture will stand, before it is drawn: the word is outlined in that colour. None
-// where it stands on what is pictured; light words with a dark outline can be read on anything.
-std::optional<uint32_t> paper_under(const Canvas& canvas, int x, int y, int width);
+// The paper on which a word over the picture will stand, before it is drawn: the word is outlined in that colour. A
+// picture may have a plain background of its own in place of a paper. None where the word stands on what is pictured;
+// light words with a dark outline can be read on anything.
+std::optional<uint32_t> paper_under(const Canvas& canvas, int x, int y, int width,
+                                    std::optional<uint32_t> background = std::nullopt);
 inline constexpr uint32_t PICTURE_TEXT = 0xFFF4FAFA;
 inline constexpr uint32_t PICTURE_OUTLINE = 0xFF1D1716;
 // Whether a paper asks for light text.

@@ -22,7 +22,7 @@ constexpr uint32_t SAMPLES = synth::sample_rate / 60 * 2; // a frame's sound, le
 // The frame with the texts that stand over it while it is played.
 Canvas capture_frame(Game& game, RenderContext& context) {
     game.render(context);
-    ui::draw_rules_overlay(context.frame_colour, game);
+    ui::draw_rules_overlay(context, game);
     return context.frame_colour;
 }
 

@@ -172,6 +172,8 @@ TEST(UiDraw, DialogsWashAndReadTheFrame) {
     EXPECT_EQ(ui::paper_under(canvas, 60, 8, 60), std::nullopt) << "it reaches into the picture";
     ui::fill_rect_plain(canvas, 20, 8, 5, 5, 0xFFFFFF00);
     EXPECT_EQ(ui::paper_under(canvas, 10, 8, 60), paper) << "a bird changes nothing";
+    const uint32_t plain = canvas.at(200, 8);
+    EXPECT_EQ(ui::paper_under(canvas, 200, 8, 60, plain), plain) << "the picture's own background";
     EXPECT_TRUE(ui::is_dark(paper));
     EXPECT_FALSE(ui::is_dark(0xFF5F5F5F)); // exactly 380
 }
