@@ -3,13 +3,12 @@
 #include "app/net/http.h"
 #include "app/net/reply.h"
 #include "engine/base/file.h"
+#include "engine/base/process.h"
 #include "engine/base/text.h"
 #include "engine/codec/png_dec.h"
 #include "engine/render/colour.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <unistd.h>
 
 namespace previews {
 namespace {
@@ -37,27 +36,20 @@ bool is_preview_name(std::string_view name) {
     });
 }
 
-fs::path download_path(std::string_view id) {
-    const char* folder = std::getenv("TMPDIR");
-    return fs::path(folder ? folder : "/tmp") / text::format("kp-preview-{}-{}.png", ::getpid(), id);
-}
-
-constexpr uint64_t MAX_DOWNLOAD = 163840; // bytes
-
-Result<> download(const std::string& url, const fs::path& target) {
+// Curl can't refuse an answer that doesn't tell its size: so it is cut here.
+Result<std::string> download(const std::string& url) {
+    constexpr size_t MAX_SIZE = 163840; // bytes
     const std::optional<fs::path> curl = http::find_curl();
     if (!curl) return fail("No curl found");
     std::vector<std::string> arguments;
     if (const auto certificates = http::find_cacert()) arguments = {"--cacert", certificates->string()};
-    const std::string limit = text::format("{}", MAX_DOWNLOAD);
-    for (const std::string& argument : std::initializer_list<std::string>{
-             "-fs", "--max-time", "8", "--max-filesize", limit, "-o", target.string(), url}) {
-        arguments.push_back(argument);
-    }
-    Process process = TRY(Process::start(*curl, arguments, Process::Output::Discard));
-    const ExitStatus status = TRY(http::await_download(process, target, MAX_DOWNLOAD, [](uint64_t) {}));
+    for (const char* argument : {"-fs", "--max-time", "8", url.c_str()}) arguments.emplace_back(argument);
+    Process process = TRY(Process::start(*curl, arguments));
+    std::string bytes = process.read_output(MAX_SIZE + 1);
+    const ExitStatus status = TRY(process.wait());
+    if (bytes.size() > MAX_SIZE) return fail("the picture is too large");
     if (!status.success()) return fail("curl ended with {}", status.code);
-    return {};
+    return bytes;
 }
 
 std::optional<CardImages> fetch(const PreviewRequest& request) {
@@ -67,11 +59,7 @@ std::optional<CardImages> fetch(const PreviewRequest& request) {
     }
     if (!is_play_code(request.id) || !request.server.starts_with("https://")) return std::nullopt;
 
-    const fs::path path = download_path(request.id);
-    const Result<> downloaded = download(text::format("{}/v1/carts/{}/thumb.png", request.server, request.id), path);
-    const Result<std::string> png = downloaded ? file::read(path) : std::unexpected(downloaded.error());
-    std::error_code ignored;
-    fs::remove(path, ignored); // also what a broken download left: the folder is kept in memory
+    const Result<std::string> png = download(text::format("{}/v1/carts/{}/thumb.png", request.server, request.id));
     return png ? decode_preview(*png) : std::nullopt;
 }
 

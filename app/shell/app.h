@@ -126,9 +126,8 @@ struct App {
     bool pause_open = false;
     uint32_t pause_row = 0;
     std::string pause_message;
-    // Saving failed when the player chose Quit, or to restart into an update: the next time ends the program.
-    bool quit_unsaved = false;
-    bool restart_unsaved = false;
+    std::optional<PauseAction> pause_question; // asked in the message: the same row once more means yes
+    bool restart_unsaved = false; // saving failed before an update: the next time the program restarts all the same
     bool game_menu_open = false;
     uint32_t game_menu_row = 0;
     bool slots_open = false;

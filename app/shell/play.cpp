@@ -61,7 +61,7 @@ void open_pause_menu(App& app) {
     app.pause_open = true;
     app.pause_row = 0;
     app.pause_message.clear();
-    app.quit_unsaved = false;
+    app.pause_question.reset();
 }
 
 // The game as it stands now, when there is no picture of it yet.
@@ -75,6 +75,8 @@ void make_card_picture(App& app) {
 
 } // namespace
 
+bool is_autosaved(const Game& game) { return game.id() == "grellmoor"; }
+
 void autosave(App& app, float dt) {
     constexpr float INTERVAL = 30, CARD_TIME = 4; // seconds
     app.card_due = false;
@@ -84,7 +86,7 @@ void autosave(App& app, float dt) {
     app.card_due = before <= CARD_TIME && app.play_clock > CARD_TIME;
 
     const Game& game = *app.games[app.current];
-    if (game.id() != "grellmoor" || std::floor(before / INTERVAL) == std::floor(app.play_clock / INTERVAL)) return;
+    if (!is_autosaved(game) || std::floor(before / INTERVAL) == std::floor(app.play_clock / INTERVAL)) return;
     if (!save::write_game_save(app.data, game)) show_toast(app, "Autosave failed", 3);
 }
 

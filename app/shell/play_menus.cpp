@@ -95,10 +95,12 @@ namespace {
 
 std::string_view exit_label(const App& app) { return app.from_editor ? "Back to Editor" : "Main Menu"; }
 
-std::string save_failure(const SaveError& error) {
-    const bool from_system = error.kind == SaveError::Kind::Io; // its text says enough
-    return text::format("Save error: {}", from_system ? error.system_text : error.message());
+// The menus' lines are short, and the system's own text says enough.
+std::string reason(const SaveError& error) {
+    return error.kind == SaveError::Kind::Io ? error.system_text : error.message();
 }
+
+std::string save_failure(const SaveError& error) { return text::format("Save error: {}", reason(error)); }
 
 void save_by_menu(App& app) {
     const SaveResult<> saved = save::write_game_save(app.data, current_game(app));
@@ -106,7 +108,16 @@ void save_by_menu(App& app) {
     if (saved) menu_sounds::play(app.synth, menu_sounds::SAVED);
 }
 
-void start_anew(App& app) {
+// What can't be taken back happens when the player chooses it twice. True for the second time.
+bool is_confirmed(App& app, PauseAction action, std::string question) {
+    if (app.pause_question == action) return true;
+    app.pause_question = action;
+    app.pause_message = std::move(question);
+    return false;
+}
+
+void reset_save(App& app) {
+    if (!is_confirmed(app, PauseAction::ResetSave, "Erase your save? Press A again")) return;
     Game& game = current_game(app);
     (void)save::delete_game_save(app.data, game.id());
     // A cart remembers through a restart what it would save again.
@@ -114,14 +125,15 @@ void start_anew(App& app) {
     launch(app, false);
 }
 
-// A game that can't be saved is given up only when the player asks twice.
+void restart(App& app) {
+    const bool loses_save = is_autosaved(current_game(app));
+    if (loses_save && !is_confirmed(app, PauseAction::Restart, "Give up this game? Press A again")) return;
+    launch(app, false);
+}
+
 void quit(App& app) {
     const SaveResult<> saved = save_game(current_game(app), app.data);
-    if (saved || std::exchange(app.quit_unsaved, true)) {
-        app.quit = true;
-    } else {
-        app.pause_message = save_failure(saved.error());
-    }
+    if (saved || is_confirmed(app, PauseAction::Quit, save_failure(saved.error()))) app.quit = true;
 }
 
 void carry_out(App& app, PauseAction action) {
@@ -129,8 +141,8 @@ void carry_out(App& app, PauseAction action) {
     case PauseAction::Resume: app.pause_open = false; return;
     case PauseAction::SaveStates: return open_slots(app);
     case PauseAction::SaveGame: return save_by_menu(app);
-    case PauseAction::ResetSave: return start_anew(app);
-    case PauseAction::Restart: return launch(app, false);
+    case PauseAction::ResetSave: return reset_save(app);
+    case PauseAction::Restart: return restart(app);
     case PauseAction::Rules:
         app.pause_open = false;
         app.rules_open = true;
@@ -152,7 +164,9 @@ void update_pause_menu(App& app, const Buttons& buttons) {
     const auto items = ui::app_pause_items(game.has_save_game(), game.has_state_slots(), exit_label(app));
     const auto rows = static_cast<uint32_t>(items.size());
     app.pause_row = std::min(app.pause_row, rows - 1);
+    const uint32_t row = app.pause_row;
     move_row(app.pause_row, rows, buttons, app.synth);
+    if (row != app.pause_row && std::exchange(app.pause_question, {})) app.pause_message.clear();
     if (buttons.pressed(&HeldButtons::a)) carry_out(app, items[app.pause_row].action);
 }
 
@@ -171,13 +185,13 @@ void save_slot(App& app, uint32_t slot) {
     menu_sounds::play(app.synth, saved ? menu_sounds::SAVED : menu_sounds::FAILED);
     if (saved) list_slots(app);
     app.slots_message = saved ? text::format("Saved state to Slot {}", slot)
-                              : text::format("Save failed: {}", saved.error().message());
+                              : text::format("Save failed: {}", reason(saved.error()));
 }
 
 void load_slot(App& app, uint32_t slot) {
     const SaveResult<bool> loaded = save::load_state_slot(app.data, slot, current_game(app), app.ctx);
     if (!loaded) {
-        app.slots_message = text::format("Load failed: {}", loaded.error().message());
+        app.slots_message = text::format("Load failed: {}", reason(loaded.error()));
         menu_sounds::play(app.synth, menu_sounds::FAILED);
     } else if (!*loaded) {
         app.slots_message = text::format("Slot {} is empty", slot);
@@ -191,7 +205,7 @@ void load_slot(App& app, uint32_t slot) {
 void clear_slot(App& app, uint32_t slot) {
     const SaveResult<> cleared = save::delete_state_slot(app.data, current_game(app).id(), slot);
     if (!cleared) {
-        app.slots_message = text::format("Delete failed: {}", cleared.error().message());
+        app.slots_message = text::format("Delete failed: {}", reason(cleared.error()));
         return;
     }
     list_slots(app);

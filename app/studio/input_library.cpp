@@ -142,7 +142,7 @@ void report(StudioState& studio, const CartSummary& game) {
         studio.notice = "Sign in or share a game first before reporting";
     } else if (studio.report_target != game.id) {
         studio.report_target = game.id;
-        studio.notice = text::format("Report \"{}\"? Press SELECT again", game.title);
+        studio.notice = text::format("Report \"{}\"? Press SELECT again", text::ellipsize(game.title, 22));
     } else if (!request_busy(studio)) {
         studio.reported_id = game.id;
         studio.report_target.reset();

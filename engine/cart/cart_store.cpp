@@ -22,7 +22,7 @@ struct Backup {
 
 std::optional<uint64_t> backup_number(const fs::path& path, std::string_view prefix) {
     const std::string name = path.stem().string();
-    if (!name.starts_with(prefix)) return std::nullopt;
+    if (!name.starts_with(prefix) || path.extension() == ".tmp") return std::nullopt; // that one was never finished
     const std::optional<uint64_t> number = text::read_u64(std::string_view(name).substr(prefix.size()));
     return number && *number <= UINT32_MAX ? number : std::nullopt;
 }
@@ -43,15 +43,12 @@ Result<> back_up(const fs::path& target, const fs::path& history, std::string_vi
     const std::string prefix = text::format("{}-", name);
     const std::vector<Backup> backups = find_backups(history, prefix);
     const uint64_t number = backups.empty() ? 1 : backups.back().number + 1;
-    const fs::path temporary = history / text::format(".{}.tmp", name);
+    const Result<std::string> old = file::read(target);
+    if (!old && old.error() == file::TOO_LARGE) return {}; // damaged: nobody could play it
+    const Result<> copied = old ? file::replace(history / text::format("{}{}.json", prefix, number), *old)
+                                : std::unexpected(old.error());
+    if (!copied) return fail("backup {}: {}", target.string(), copied.error());
     std::error_code error;
-    fs::copy_file(target, temporary, fs::copy_options::overwrite_existing, error);
-    if (!error) fs::rename(temporary, history / text::format("{}{}.json", prefix, number), error);
-    if (error) {
-        std::error_code ignored;
-        fs::remove(temporary, ignored);
-        return fail("backup {}: {}", target.string(), error.message());
-    }
     for (size_t i = 0; i + MAX_BACKUPS <= backups.size(); ++i) fs::remove(backups[i].path, error);
     return {};
 }

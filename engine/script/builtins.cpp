@@ -215,8 +215,10 @@ Result<std::string> convert(std::string_view letter, const Form& form, const Scr
 Returned format(const Call& call) {
     const ScriptValue pattern = subject(call);
     const std::string_view text = pattern.text();
+    script::charge_steps(text.size() / script::DIGITS_PER_STEP); // a look at each character
     std::string out;
     size_t next_argument = 1;
+    size_t conversions = 0;
     for (size_t at = 0; at < text.size();) {
         const size_t percent = std::min(text.find('%', at), text.size());
         TRY(extend(out, text.substr(at, percent - at)));
@@ -224,6 +226,7 @@ Returned format(const Call& call) {
         if (conversion >= text.size()) break;
         at = conversion;
         text::next_char(text, at);
+        if (++conversions % 2 == 0) script::charge_steps(1);
         const std::string_view letter = text.substr(conversion, at - conversion);
         if (letter == "%") {
             TRY(extend(out, letter));

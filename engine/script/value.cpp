@@ -105,7 +105,7 @@ std::string_view type_name(const ScriptValue& value) {
 std::optional<double> to_number(const ScriptValue& value) {
     if (value.is_number()) return value.number();
     if (!value.is_string()) return std::nullopt;
-    charge_steps(value.text().size() / DIGITS_PER_STEP);
+    charge_steps(4 * value.text().size() / DIGITS_PER_STEP); // any may be a blank of some kind
     return text::read_f64(text::trim(value.text()));
 }
 

@@ -13,8 +13,9 @@ namespace kurvane_drift {
 
 namespace {
 
-constexpr float ROAD_EDGE = 62; // from the middle
-constexpr float RAISED_ROAD_EDGE = 36;
+// From the middle of the road.
+constexpr float BARRIER = 62;
+constexpr float RAIL = 36; // of a raised road
 constexpr float GRIPPY_ROAD = 45; // beyond it lies the verge
 
 constexpr uint32_t WARNING_COLOUR = colour::pixel(255, 198, 72);
@@ -27,9 +28,8 @@ constexpr uint32_t SCORE_COLOUR = colour::pixel(255, 236, 130);
 void start_nitro(KurvaneDriftGame& game, Synth& synth) {
     Race& race = game.race;
     RaceCar& car = race.player;
-    if (race.nitro_bar < 0.28F || car.nitro_time > 0.05F || car.spin_time > 0) return;
-    const float surge = car.car == 2 ? 1.25F : 1;
-    car.nitro_time = surge * (1 + 0.12F * part_level(game, UpgradePart::NitroInject)) * 1.65F;
+    if (race.nitro_bar < NITRO_NEEDED || car.nitro_time > 0.05F || car.spin_time > 0) return;
+    car.nitro_time = perks_of(car).nitro_time * (1 + 0.12F * part_level(game, UpgradePart::NitroInject)) * 1.65F;
     race.nitro_bar = std::fmax(race.nitro_bar - 0.34F, 0.0F);
     shake_screen(race, 0.32F);
     push_player_text(race, "NITRO BOOST!", NITRO_COLOUR);
@@ -46,7 +46,7 @@ float boost_factor(const KurvaneDriftGame& game) {
 
 float top_speed(const KurvaneDriftGame& game) {
     const RaceCar& car = game.race.player;
-    const bool holds_off_road = car.star_time > 0 || car.car == 1 || car.car == 3;
+    const bool holds_off_road = car.star_time > 0 || perks_of(car).holds_off_road;
     const float road = !holds_off_road && nearest_to(game.track, car).distance > GRIPPY_ROAD ? 0.66F : 1;
     const float stat = CAR_TABLE[car.car].speed;
     const auto coins = static_cast<float>(std::min(game.race.run_coins, 100U));
@@ -63,7 +63,7 @@ void change_speed(KurvaneDriftGame& game, const HeldButtons& held, float t) {
     } else {
         car.speed = std::fmax(car.speed - 102 * t, 0.0F);
     }
-    game.race.top_kmh = std::max(game.race.top_kmh, num::to_u32(car.speed * 1.18F));
+    game.race.top_kmh = std::max(game.race.top_kmh, kmh_of(car.speed));
 }
 
 void steer(KurvaneDriftGame& game, const HeldButtons& held, float t) {
@@ -82,10 +82,9 @@ void spin(const RaceTrack& track, RaceCar& car, float t) {
     car.drifting = false;
     car.x += t * car.vx * 0.45F;
     car.y += t * car.vy * 0.45F;
-    car.drift_angle += 12 * t;
     car.speed = std::fmax(car.speed - 120 * t, 24.0F);
-    count_down(car.spin_time, t);
-    hold_near_road(track, nearest_to(track, car), car, ROAD_EDGE);
+    whirl(car, 12, t);
+    hold_on_road(track, nearest_to(track, car), car);
 }
 
 // --- What holds the player on the road ---
@@ -101,6 +100,8 @@ void hold_off_water(KurvaneDriftGame& game) {
     shake_screen(game.race, 0.14F);
 }
 
+bool is_raised(const TrackSample& road) { return road.z > 3.5F; }
+
 void warn_of_edge(KurvaneDriftGame& game, bool raised, Synth& synth) {
     Race& race = game.race;
     if (race.edge_warning > 0) return;
@@ -110,11 +111,10 @@ void warn_of_edge(KurvaneDriftGame& game, bool raised, Synth& synth) {
     synth.push_tone(ToneWave::Saw, 190, 150, 0.06F, 0.08F);
 }
 
-void hold_on_road(KurvaneDriftGame& game, const NearestSample& at, Synth& synth) {
+void scrape_edge(KurvaneDriftGame& game, const NearestSample& at, Synth& synth) {
     RaceCar& car = game.race.player;
+    if (!hold_on_road(game.track, at, car)) return;
     const TrackSample& road = game.track.road[at.index];
-    const bool raised = road.z > 3.5F;
-    if (!hold_near_road(game.track, at, car, raised ? RAISED_ROAD_EDGE : ROAD_EDGE)) return;
     const Vec2 outward = road.normal * (at.lateral < 0 ? -1.0F : 1.0F);
     const float outward_speed = car.vx * outward.x + car.vy * outward.y;
     if (outward_speed > 0) {
@@ -123,7 +123,7 @@ void hold_on_road(KurvaneDriftGame& game, const NearestSample& at, Synth& synth)
     }
     car.speed *= 0.86F;
     shake_screen(game.race, 0.12F);
-    warn_of_edge(game, raised, synth);
+    warn_of_edge(game, is_raised(road), synth);
 }
 
 // By TrackPropKind; 0 stops nobody.
@@ -152,7 +152,7 @@ void hold_off_props(KurvaneDriftGame& game) {
 void raise_combo(Race& race) { race.combo = std::min(race.combo + 1, 5U); }
 
 void clip_apex(Race& race, Synth& synth) {
-    const float bonus = race.player.car == 0 ? 250 * 1.25F : 250;
+    const float bonus = 250 * perks_of(race.player).drift_score;
     raise_combo(race);
     race.apex_cooldown = 2;
     race.drift_points += bonus;
@@ -177,7 +177,7 @@ void drift(KurvaneDriftGame& game, const NearestSample& at, Synth& synth, float 
     race.player.drift_charge +=
         t * (1 + 0.1F * part_level(game, UpgradePart::Coilovers)) * (hugs_bend ? 1.45F : 1);
     race.drift_points +=
-        t * race.player.speed * 1.1F * (race.player.car == 0 ? 1.25F : 1) * (hugs_bend ? 1.6F : 1);
+        t * race.player.speed * 1.1F * perks_of(race.player).drift_score * (hugs_bend ? 1.6F : 1);
     if (hugs_bend && race.apex_cooldown <= 0) clip_apex(race, synth);
     leave_skid_marks(game, t);
 }
@@ -204,7 +204,7 @@ void end_drift(Race& race, Synth& synth, float t) {
         synth.push_tone(ToneWave::Triangle, 540, 810, 0.07F, 0.08F);
     }
     race.drift_points = 0;
-    count_down(race.combo_time, t);
+    num::count_down(race.combo_time, t);
     if (race.combo_time <= 0) race.combo = 1;
 }
 
@@ -218,14 +218,21 @@ void roll(RaceCar& car, float grip, float t) {
     car.y += t * car.vy;
 }
 
-bool hold_near_road(const RaceTrack& track, const NearestSample& at, RaceCar& car, float distance) {
-    if (at.distance <= distance) return false;
+bool hold_on_road(const RaceTrack& track, const NearestSample& at, RaceCar& car) {
+    const TrackSample& road = track.road[at.index];
+    const float edge = is_raised(road) ? RAIL : BARRIER;
+    if (at.distance <= edge) return false;
     // Straight toward the sample: a car that slides along the edge isn't thrown back to it.
-    const Vec2 middle = {track.road[at.index].x, track.road[at.index].y};
-    const Vec2 place = middle + (car.position() - middle) * (distance / at.distance);
+    const Vec2 middle = {road.x, road.y};
+    const Vec2 place = middle + (car.position() - middle) * (edge / at.distance);
     car.x = place.x;
     car.y = place.y;
     return true;
+}
+
+void whirl(RaceCar& car, float rate, float t) {
+    car.drift_angle = wrap_angle(car.drift_angle + rate * t);
+    num::count_down(car.spin_time, t);
 }
 
 void drive_player(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth, float t) {
@@ -240,7 +247,7 @@ void drive_player(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth, 
     car.x = num::clamp(car.x, -775.0F, 775.0F);
     car.y = num::clamp(car.y, -765.0F, 745.0F);
     const NearestSample at = nearest_to(game.track, car);
-    hold_on_road(game, at, synth);
+    scrape_edge(game, at, synth);
     hold_off_props(game);
 
     if (!car.drifting || at.distance > GRIPPY_ROAD) return end_drift(game.race, synth, t);

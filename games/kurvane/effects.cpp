@@ -47,7 +47,7 @@ void spawn_sparks(KurvaneDriftGame& game, float x, float y, uint32_t colour_a, u
     std::vector<StackParticle>& sparks = game.race.sparks;
     Random& rng = game.rng;
     for (uint32_t k = 0; k < count; ++k) {
-        const float place = static_cast<float>(k) / static_cast<float>(count) * 2 * math::PI;
+        const float place = static_cast<float>(k) / static_cast<float>(count) * math::TURN;
         const float angle = place + rng.unit() * 0.4F;
         const float speed = 34 + rng.unit() * 58;
         const float height = 4 + rng.unit() * 8;

@@ -1,6 +1,6 @@
 #include "games/kurvane/game.h"
 
-#include "engine/render/math.h"
+#include "engine/render/load_progress.h"
 #include "engine/save/files.h"
 #include "engine/stack_engine/sky_lights.h"
 #include "games/kurvane/models.h"
@@ -108,19 +108,17 @@ const std::vector<std::string>& KurvaneDriftGame::help_lines() const {
 }
 
 StatusLine KurvaneDriftGame::status_line() const {
-    const auto footer = [this]() -> std::string {
+    const auto footer = [this]() -> std::string_view {
         switch (screen) {
         case RaceScreen::Showroom: return "3D Showroom · [A] Race · [X] Garage · [L1/R1] Sky";
-        case RaceScreen::Garage: return "3D X-Ray Garage · [L/R] Part · [L1/R1] Vehicle · [A] Buy";
-        case RaceScreen::Racing:
-            return text::format("{} [{}] · [A] Gas [B] Drift [X] Nitro [Y] Item [SEL] Pit", stage_spec().name,
-                                kurvane_drift::course_kind(stage_spec()));
+        case RaceScreen::Garage: return "[L/R] Part · [L1/R1] Vehicle · [A] Buy";
+        case RaceScreen::Racing: return "[A] Gas [B] Drift [X] Nitro [Y] Item [SEL] Pit";
         case RaceScreen::PitWall: return "Pit-Wall Telemetry · [B/SEL] Resume Race";
         case RaceScreen::Results: return "[L/R] Choose · [A] Confirm · [X] Garage";
         }
         return {};
     };
-    return {.chips = {}, .footer = footer(), .dialog = std::nullopt};
+    return {.chips = {}, .footer = std::string(footer()), .dialog = std::nullopt};
 }
 
 // --- The pause menu ---
@@ -185,6 +183,16 @@ void KurvaneDriftGame::show_toast(std::string text, float seconds) {
     toast_time = seconds;
 }
 
+void KurvaneDriftGame::switch_camera() {
+    camera_mode = camera_mode == CameraMode::Chase ? CameraMode::Isometric : CameraMode::Chase;
+}
+
+void KurvaneDriftGame::change_sky(int step) {
+    constexpr int COUNT = kurvane_drift::SKY_NAMES.size();
+    sky = static_cast<SkyPreset>((static_cast<int>(sky) + COUNT + step) % COUNT);
+    apply_sky_preset();
+}
+
 void KurvaneDriftGame::apply_sky_preset() {
     light = stack_engine::SKY_LIGHTS[static_cast<size_t>(sky)];
     bake_active = model_count(*this) > 0;
@@ -194,10 +202,13 @@ void KurvaneDriftGame::apply_sky_preset() {
 
 void KurvaneDriftGame::prepare_sprite_bakes() {
     apply_sky_preset();
-    for (uint32_t i = 0; i < model_count(*this); ++i) {
+    const uint32_t count = model_count(*this);
+    for (uint32_t i = 0; i < count; ++i) {
+        report_load_progress(static_cast<float>(i) / static_cast<float>(count));
         const BakeJob job = bake_job(*this, i);
         job.sprites =
             stack_engine::bake_rotations(job.model, job.frames, light, camera.squash, true, true, bake_target);
     }
+    report_load_progress(1);
     bake_active = false;
 }

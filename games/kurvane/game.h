@@ -92,6 +92,8 @@ struct KurvaneDriftGame final : Game {
     // --- For the screens and the race (game.cpp) ---
     void save_career();
     void show_toast(std::string text, float seconds);
+    void switch_camera();
+    void change_sky(int step); // forth or back
     // Takes the sky's light and starts to bake everything anew; until then the old sprites are drawn.
     void apply_sky_preset();
     // The same at once, and with nothing left to be baked.

@@ -1,6 +1,5 @@
 #include "engine/render/math.h"
 #include "engine/stack_engine/tint.h"
-#include "games/kurvane/hex.h"
 #include "games/kurvane/tables.h"
 #include "games/kurvane/track.h"
 
@@ -227,7 +226,7 @@ bool GroundPainter::is_start_or_finish(const Cell& cell, uint32_t sample) const 
         return sample + 1 >= line && sample <= line + 1 &&
                std::fabs(track_.road[line].ahead(cell.x, cell.y)) < reach;
     };
-    return crosses(12, 10) || (track_.is_sprint && crosses(308, 11));
+    return crosses(START_LINE, 10) || (track_.is_sprint && crosses(SPRINT_FINISH, 11));
 }
 
 uint32_t GroundPainter::road(const Cell& cell, uint32_t sample, float ahead, float aside) const {

@@ -6,11 +6,14 @@
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
 #include "games/kurvane/game.h"
-#include "games/kurvane/hex.h"
 #include "games/kurvane/view.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <ranges>
+#include <span>
+#include <vector>
 
 using namespace kurvane_drift;
 using stack_engine::ScreenPoint;
@@ -75,8 +78,7 @@ std::string kurvane_drift::time_text_of_tenths(uint32_t tenths) {
 }
 
 uint32_t kurvane_drift::sprint_percent(const Race& race) {
-    constexpr float FINISH = 308; // the sample where a sprint ends
-    return std::min(num::to_u32(static_cast<float>(race.player.sample) / FINISH * 100), 100U);
+    return std::min(num::to_u32(static_cast<float>(race.player.sample) / SPRINT_FINISH * 100), 100U);
 }
 
 // --- The race ---
@@ -108,7 +110,7 @@ std::optional<Reticle> reticle_of(const Race& race) {
     if (race.lock_marker.time > 0) return Reticle{race.lock_marker.target, 1, true};
     if (race.held_item != RaceItem::Rocket || race.roulette > 0 || !race.lock.target) return std::nullopt;
     const float time = race.lock.lock_time;
-    return Reticle{*race.lock.target, num::clamp(4 * time, 0.0F, 1.0F), time >= 0.24F};
+    return Reticle{*race.lock.target, num::clamp(4 * time, 0.0F, 1.0F), time >= LOCK_TIME};
 }
 
 void draw_brackets(Canvas& canvas, ScreenPoint at, int32_t reach, uint32_t colour, uint32_t shadow) {
@@ -151,13 +153,44 @@ void draw_reticle(const KurvaneDriftGame& game, Canvas& canvas) {
 
 // --- Texts ---
 
-void draw_floating_text(const KurvaneDriftGame& game, const FloatingText& floating, Canvas& canvas) {
-    const int width = font::text_width(floating.text);
-    const ScreenPoint at = stack_engine::truncated(game.camera.project(floating.x, floating.y, floating.rise));
-    const int x = num::clamp(at.x - width / 2, 4, 356 - width);
-    const int y = num::clamp(at.y, 28, 242);
-    font::draw_text(canvas, x + 1, y + 1, floating.text, hex(0x0C0C16));
-    font::draw_text(canvas, x, y, floating.text, floating.colour);
+constexpr int TEXT_STEP = 10; // rows from one to the next
+
+struct TextPlace {
+    int x = 0;
+    int y = 0;
+    int width = 0;
+
+    bool crosses(const TextPlace& other) const {
+        constexpr int GAP = 3;
+        return x < other.x + other.width + GAP && other.x < x + width + GAP && std::abs(y - other.y) < TEXT_STEP;
+    }
+};
+
+// The row for a text that stands clear of the others, as near above the wanted one as it can.
+int free_row(std::span<const TextPlace> others, TextPlace place) {
+    const auto in_the_way = [&place](const TextPlace& other) { return place.crosses(other); };
+    for (;;) {
+        const auto other = std::ranges::find_if(others, in_the_way);
+        if (other == others.end()) return place.y;
+        place.y = other->y - TEXT_STEP;
+    }
+}
+
+// The newest stands where it belongs, and older ones move up above it.
+void draw_floating_texts(const KurvaneDriftGame& game, Canvas& canvas) {
+    constexpr int TOP = 28;
+    std::vector<TextPlace> taken;
+    for (const FloatingText& floating : std::views::reverse(game.race.floating_texts)) {
+        const ScreenPoint at = stack_engine::truncated(game.camera.project(floating.x, floating.y, floating.rise));
+        if (!inside_frame(at.x, at.y)) continue;
+        const int width = font::text_width(floating.text);
+        TextPlace place{num::clamp(at.x - width / 2, 4, 356 - width), num::clamp(at.y, TOP, 242), width};
+        place.y = free_row(taken, place);
+        if (place.y < TOP) continue;
+        taken.push_back(place);
+        font::draw_text(canvas, place.x + 1, place.y + 1, floating.text, hex(0x0C0C16));
+        font::draw_text(canvas, place.x, place.y, floating.text, floating.colour);
+    }
 }
 
 void draw_position(const KurvaneDriftGame& game, Canvas& canvas) {
@@ -200,13 +233,12 @@ void draw_message(const KurvaneDriftGame& game, Canvas& canvas) {
 // --- Speed and nitro ---
 
 void draw_speedometer(const Race& race, Canvas& canvas) {
-    constexpr float NITRO_NEEDED = 0.28F;
     constexpr uint32_t CYAN = hex(0x4CF2FF);
     const bool boosting = race.player.nitro_time > 0;
     const bool ready = race.nitro_bar >= NITRO_NEEDED;
 
     draw_hud_panel(canvas, 6, 236, 132, 26, boosting ? hex(0x48F4FF) : FRAME_BLUE, 210);
-    font::draw_text(canvas, 12, 240, text::format("{:>3} KM/H", num::to_i32(race.player.speed * 1.18F)),
+    font::draw_text(canvas, 12, 240, text::format("{:>3} KM/H", kmh_of(race.player.speed)),
                     hex(0xFFF8D2));
     font::draw_text(canvas, 70, 240, boosting ? "BOOST!" : ready ? "[X] NITRO" : "GET CANS",
                     boosting || ready ? CYAN : hex(0xA4B2CE));
@@ -248,7 +280,7 @@ void kurvane_drift::draw_race_hud(const KurvaneDriftGame& game, Canvas& canvas) 
     draw_race_world(game, canvas, true);
     draw_flash(game.race.flash, canvas);
     draw_reticle(game, canvas);
-    for (const FloatingText& floating : game.race.floating_texts) draw_floating_text(game, floating, canvas);
+    draw_floating_texts(game, canvas);
     draw_position(game, canvas);
     draw_item_slot(game, canvas);
     draw_message(game, canvas);

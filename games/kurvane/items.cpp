@@ -48,9 +48,9 @@ RaceItem draw_item(uint32_t position, bool lucky, float u) {
 void turn_roulette(KurvaneDriftGame& game, Synth& synth, float t) {
     Race& race = game.race;
     if (race.roulette <= 0) return;
-    count_down(race.roulette, t);
+    num::count_down(race.roulette, t);
     if (race.roulette > 0) return;
-    race.held_item = draw_item(current_position(race), race.player.car == 4, game.rng.unit());
+    race.held_item = draw_item(current_position(race), perks_of(race.player).is_lucky, game.rng.unit());
     const RaceItemSpec& item = ITEMS[static_cast<size_t>(race.held_item)];
     push_player_text(race, text::format("ITEM: {}!", item.name), item.colour);
     synth.push_tone(ToneWave::Triangle, 660, 990, 0.11F, 0.1F);
@@ -89,7 +89,7 @@ void update_lock_on(Race& race, Synth& synth, float t) {
         return;
     }
     lock.lock_time = std::fmin(lock.lock_time + t, 0.42F);
-    if (lock.locked || lock.lock_time < 0.24F) return;
+    if (lock.locked || lock.lock_time < LOCK_TIME) return;
     lock.locked = true;
     synth.push_tone(ToneWave::Triangle, 1180, 1560, 0.045F, 0.06F);
 }
@@ -226,7 +226,7 @@ void step_rocket(KurvaneDriftGame& game, Rocket& rocket, Synth& synth, float t) 
     rocket.x += t * rocket.vx;
     rocket.y += t * rocket.vy;
     leave_trail(game.race, rocket);
-    count_down(rocket.life, t);
+    num::count_down(rocket.life, t);
     (rocket.by_player ? strike_rival : strike_player)(game, rocket, synth);
 }
 
@@ -256,7 +256,7 @@ void slip_rival(KurvaneDriftGame& game, OilMine& mine) {
 }
 
 void step_oil_mine(KurvaneDriftGame& game, OilMine& mine, Synth& synth, float t) {
-    count_down(mine.life, t);
+    num::count_down(mine.life, t);
     if (mine.life <= 0) return;
     if (mine.by_player) {
         slip_rival(game, mine);

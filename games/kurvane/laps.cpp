@@ -28,8 +28,8 @@ struct LapRules {
     std::array<CheckpointWindow, 3> windows; // to be passed in this order
     uint32_t line = 0;                       // the sample that ends the lap
 };
-constexpr LapRules CIRCUIT = {{{{60, 112}, {140, 192}, {220, 272}}}, 12};
-constexpr LapRules SPRINT = {{{{65, 115}, {145, 195}, {225, 275}}}, 308};
+constexpr LapRules CIRCUIT = {{{{60, 112}, {140, 192}, {220, 272}}}, START_LINE};
+constexpr LapRules SPRINT = {{{{65, 115}, {145, 195}, {225, 275}}}, SPRINT_FINISH};
 constexpr uint8_t ALL_CHECKPOINTS = 7;
 
 void pass_checkpoints(const LapRules& rules, RaceCar& car, uint32_t sample) {

@@ -11,8 +11,6 @@ namespace {
 using namespace kurvane_drift;
 using enum ToneWave;
 
-constexpr float TURN = 2 * math::PI;
-
 // --- Sounds ---
 
 void buzz(Synth& synth) { synth.push_tone(Saw, 220, 140, 0.1F, 0.09F); }
@@ -29,11 +27,6 @@ uint32_t turned(uint32_t index, int step, uint32_t count) {
     return (index + count + static_cast<uint32_t>(step)) % count;
 }
 
-void change_sky(KurvaneDriftGame& game, int step) {
-    game.sky = static_cast<SkyPreset>(turned(static_cast<uint32_t>(game.sky), step, SKY_NAMES.size()));
-    game.apply_sky_preset();
-}
-
 void change_car(KurvaneDriftGame& game, Synth& synth, int step) {
     game.career.selected_car = static_cast<uint8_t>(turned(game.selected_car(), step, CAR_TABLE.size()));
     if (game.career.has_car(game.career.selected_car)) game.save_career(); // a locked one is only looked at
@@ -45,7 +38,7 @@ void open_garage(KurvaneDriftGame& game, Synth& synth) {
     click(synth);
 }
 
-void turn_showroom(KurvaneDriftGame& game) { game.camera.yaw = std::fmod(game.clock * 0.22F, TURN); }
+void turn_showroom(KurvaneDriftGame& game) { game.camera.yaw = std::fmod(game.clock * 0.22F, math::TURN); }
 
 // --- Buying ---
 
@@ -147,12 +140,12 @@ void choose_in_garage(KurvaneDriftGame& game, Synth& synth) {
 // --- The pit wall's buttons ---
 
 void toggle_camera(KurvaneDriftGame& game, Synth& synth) {
-    game.camera_mode = game.camera_mode == CameraMode::Chase ? CameraMode::Isometric : CameraMode::Chase;
+    game.switch_camera();
     synth.push_tone(Sine, 480, 720, 0.05F, 0.07F);
 }
 
 void next_sky(KurvaneDriftGame& game, Synth& synth) {
-    change_sky(game, 1);
+    game.change_sky(1);
     synth.push_tone(Triangle, 520, 780, 0.06F, 0.07F);
 }
 
@@ -185,7 +178,7 @@ void kurvane_drift::update_showroom(KurvaneDriftGame& game, const Buttons& butto
     game.camera.z = std::sin(game.clock * 0.12F) * 170 - 40;
 
     if (buttons.pressed(&HeldButtons::r1) || buttons.pressed(&HeldButtons::l1)) {
-        change_sky(game, buttons.pressed(&HeldButtons::r1) ? 1 : -1);
+        game.change_sky(buttons.pressed(&HeldButtons::r1) ? 1 : -1);
         click(synth);
     }
     if (const int step = step_of(buttons, &HeldButtons::up, &HeldButtons::down)) {
@@ -238,7 +231,10 @@ void kurvane_drift::update_pit_wall(KurvaneDriftGame& game, const Buttons& butto
 }
 
 void kurvane_drift::update_results(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth, float dt) {
-    game.camera.yaw = std::fmod(game.camera.yaw + dt * 0.32F, TURN);
+    constexpr float LOOKING = 0.5F; // a button that was meant for the race chooses nothing
+    game.camera.yaw = std::fmod(game.camera.yaw + dt * 0.32F, math::TURN);
+    game.race.result_time += dt;
+    if (game.race.result_time < LOOKING) return;
     if (const int step = step_of(buttons, &HeldButtons::left, &HeldButtons::right)) {
         game.results_row = turned(game.results_row, step, 3);
         click(synth);

@@ -21,9 +21,7 @@ constexpr uint32_t COIN_COLOUR = colour::pixel(255, 214, 84);
 void cross_boost_pads(KurvaneDriftGame& game, Synth& synth) {
     Race& race = game.race;
     RaceCar& car = race.player;
-    if (car.pad_cooldown > 0) return;
-    const auto reached = [&car](const BoostPad& pad) { return is_near(car, pad.x, pad.y, 24); };
-    if (std::ranges::none_of(game.track.boost_pads, reached)) return;
+    if (!takes_boost_pad(game.track, car, 24)) return;
     car.pad_cooldown = 1.4F;
     car.turbo_time = std::fmax(car.turbo_time, 1.1F);
     race.score += 100;
@@ -34,8 +32,8 @@ void cross_boost_pads(KurvaneDriftGame& game, Synth& synth) {
 
 void take_can(KurvaneDriftGame& game, const TrackPickup& can, Synth& synth) {
     Race& race = game.race;
-    const float lucky = race.player.car == 4 ? 1.25F : 1;
-    const float fill = (0.30F + 0.04F * part_level(game, UpgradePart::NitroInject)) * lucky;
+    const float fill =
+        (0.30F + 0.04F * part_level(game, UpgradePart::NitroInject)) * perks_of(race.player).can_fill;
     ++race.cans;
     race.score += 100;
     race.nitro_bar = std::fmin(race.nitro_bar + fill, 1.0F);
@@ -80,7 +78,7 @@ void collect_pickups(KurvaneDriftGame& game, Synth& synth, float t) {
     const RaceCar& car = game.race.player;
     for (const PickupRule& rule : PICKUP_RULES) {
         for (TrackPickup& pickup : game.track.*rule.list) {
-            count_down(pickup.timer, t);
+            num::count_down(pickup.timer, t);
             if (pickup.timer > 0 || std::fabs(car.z - pickup.z) > 7.5F) continue;
             if (!is_near(car, pickup.x, pickup.y, rule.radius)) continue;
             pickup.timer = rule.pause;

@@ -1,6 +1,5 @@
 #include "engine/base/random.h"
 #include "engine/render/math.h"
-#include "games/kurvane/hex.h"
 #include "games/kurvane/models.h"
 #include "games/kurvane/tables.h"
 
@@ -181,8 +180,8 @@ void place_ramen_shops(Site& site) {
 
 // At the start and at each sector's line; a sprint also has them at its finish.
 void place_flags(Site& site) {
-    const uint32_t finish = site.spec().is_sprint ? 308 : 12;
-    for (const uint32_t i : {12U, finish, 80U, 160U, 240U}) {
+    const uint32_t finish = site.spec().is_sprint ? SPRINT_FINISH : START_LINE;
+    for (const uint32_t i : {START_LINE, finish, 80U, 160U, 240U}) {
         const TrackSample& sample = site.road[i];
         if (sample.z > 3) continue;
         for (const float distance : {-49.0F, 49.0F}) {

@@ -1,7 +1,7 @@
 #include "games/kurvane/race.h"
 
 #include "engine/base/text.h"
-#include "engine/game/buttons.h"
+#include "engine/game/freeze.h"
 #include "engine/render/math.h"
 #include "engine/synth/synth.h"
 #include "games/kurvane/game.h"
@@ -49,7 +49,7 @@ void place_player(KurvaneDriftGame& game) {
     RaceCar& player = game.race.player;
     player = car_on_grid(game.track, game.selected_car(), PLAYER_SAMPLE, PLAYER_LANE);
     player.item_timer = 7;
-    if (player.car != 5) return;
+    if (!perks_of(player).starts_armed) return;
     game.race.nitro_bar = 1;
     player.shield_time = 7;
 }
@@ -120,23 +120,20 @@ void count_timers_down(Race& race, float dt, float t) {
     for (float* timer : {&race.apex_cooldown, &race.rocket_warning, &race.edge_warning, &race.lock_marker.time,
                          &player.pad_cooldown, &player.turbo_time, &player.nitro_time, &player.shield_time,
                          &player.star_time}) {
-        count_down(*timer, t);
+        num::count_down(*timer, t);
     }
-    count_down(race.shake, dt);
+    num::count_down(race.shake, dt);
 }
 
 void change_view(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth) {
     if (buttons.pressed(&HeldButtons::l1)) {
-        const bool chase = game.camera_mode == CameraMode::Isometric;
-        game.camera_mode = chase ? CameraMode::Chase : CameraMode::Isometric;
-        game.show_toast(chase ? "CAM: 360 CHASE" : "CAM: ISOMETRIC", 1.4F);
+        game.switch_camera();
+        game.show_toast(game.camera_mode == CameraMode::Chase ? "CAM: 360 CHASE" : "CAM: ISOMETRIC", 1.4F);
         synth.push_tone(ToneWave::Sine, 480, 720, 0.06F, 0.07F);
     }
     if (buttons.pressed(&HeldButtons::r1)) {
-        const size_t next = (static_cast<size_t>(game.sky) + 1) % SKY_NAMES.size();
-        game.sky = static_cast<SkyPreset>(next);
-        game.apply_sky_preset();
-        game.show_toast(std::string(SKY_NAMES[next]), 1.5F);
+        game.change_sky(1);
+        game.show_toast(std::string(SKY_NAMES[static_cast<size_t>(game.sky)]), 1.5F);
         synth.push_tone(ToneWave::Triangle, 520, 780, 0.07F, 0.08F);
     }
 }
@@ -169,15 +166,18 @@ void KurvaneDriftGame::start_stage() {
     screen = RaceScreen::Racing;
 }
 
-void KurvaneDriftGame::step_race(const Buttons& buttons, Synth& synth, float dt) {
-    count_down(race.flash, dt);
+void KurvaneDriftGame::step_race(const Buttons& given, Synth& synth, float dt) {
+    num::count_down(race.flash, dt);
+    const Buttons buttons = through_freeze(race.frozen_buttons, given);
     if (race.freeze > 0) {
-        count_down(race.freeze, dt);
+        race.frozen_buttons = buttons;
+        num::count_down(race.freeze, dt);
         shake_camera(*this, FROZEN_SHAKE);
         return;
     }
+    race.frozen_buttons.reset();
     const float t = race.slowmo > 0 ? dt * 0.42F : dt;
-    count_down(race.slowmo, dt);
+    num::count_down(race.slowmo, dt);
     race.race_clock += t;
     count_timers_down(race, dt, t);
     if (buttons.pressed(&HeldButtons::select)) {

@@ -5,10 +5,12 @@
 #pragma once
 
 #include "engine/base/vec.h"
+#include "engine/game/buttons.h"
 #include "engine/stack_engine/draw.h"
 #include "games/kurvane/tables.h"
 #include "games/kurvane/track.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdint>
@@ -17,7 +19,6 @@
 #include <string_view>
 #include <vector>
 
-struct Buttons;
 struct KurvaneDriftGame;
 struct Synth;
 
@@ -165,6 +166,7 @@ struct Race {
     float slowmo = 0;
     float rocket_warning = 0;
     float edge_warning = 0; // before the next one
+    std::optional<Buttons> frozen_buttons; // of the last frozen step, and of the last one before the freeze
 
     // --- The result, from the finish on ---
     uint32_t position = 1;
@@ -177,6 +179,7 @@ struct Race {
     bool new_best_time = false;
     bool next_stage_unlocked = false;
     std::vector<StandingRow> standings;
+    float result_time = 0; // since the finish
 };
 
 namespace kurvane_drift {
@@ -193,6 +196,11 @@ inline constexpr std::array<MiniTurbo, 3> MINI_TURBOS = {{
     {1.65F, "SUPER", 1.05F, colour::pixel(255, 178, 72)},
     {0.75F, "MINI", 0.68F, colour::pixel(84, 238, 255)},
 }};
+
+inline constexpr float NITRO_NEEDED = 0.28F; // of the bar
+inline constexpr float LOCK_TIME = 0.24F;    // until an aimed rocket is locked
+constexpr uint32_t kmh_of(float speed) { return num::to_u32(speed * 1.18F); }
+
 // nullptr for too little.
 constexpr const MiniTurbo* mini_turbo_of(float charge) {
     for (const MiniTurbo& turbo : MINI_TURBOS) {
@@ -228,9 +236,14 @@ void age_race_effects(Race& race, float t);
 
 // --- What several steps do ---
 
-inline void count_down(float& timer, float t) { timer = std::fmax(timer - t, 0.0F); }
+inline const CarPerks& perks_of(const RaceCar& car) { return CAR_TABLE[car.car].perks; }
 inline bool is_near(const RaceCar& car, float x, float y, float radius) {
     return length(car.position() - Vec2{x, y}) <= radius;
+}
+// Whether it may take a boost pad that it is on.
+inline bool takes_boost_pad(const RaceTrack& track, const RaceCar& car, float radius) {
+    const auto reached = [&](const BoostPad& pad) { return is_near(car, pad.x, pad.y, radius); };
+    return car.pad_cooldown <= 0 && std::ranges::any_of(track.boost_pads, reached);
 }
 inline NearestSample nearest_to(const RaceTrack& track, const RaceCar& car) {
     return nearest_sample(track, car.x, car.y, car.sample);
@@ -242,9 +255,12 @@ float part_level(const KurvaneDriftGame& game, UpgradePart part);
 
 // Brings the velocity closer to the car's speed along its heading, and moves the car (driving.cpp).
 void roll(RaceCar& car, float grip, float t);
-// Puts a car that is farther from the middle of the road back to that distance; true when it was. `at` is its place on
-// the road (driving.cpp).
-bool hold_near_road(const RaceTrack& track, const NearestSample& at, RaceCar& car, float distance);
+// Puts a car that is beyond the barrier, or the rail of a raised road, back to it; true when it was. `at` is its place
+// on the road (driving.cpp).
+bool hold_on_road(const RaceTrack& track, const NearestSample& at, RaceCar& car);
+// A moment out of control. The car stays within one turn, or it would whirl back through all of them afterwards
+// (driving.cpp).
+void whirl(RaceCar& car, float rate, float t);
 
 // From an item box (items.cpp).
 void start_roulette(Race& race, Synth& synth);

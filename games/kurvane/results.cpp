@@ -14,13 +14,13 @@ namespace {
 
 using namespace kurvane_drift;
 
-constexpr uint32_t CYAN = colour::pixel(0x54, 0xEE, 0xFF);
-constexpr uint32_t GOLD = colour::pixel(0xFF, 0xDA, 0x56);
-constexpr uint32_t PALE_BLUE = colour::pixel(0xC6, 0xDE, 0xF8);
+constexpr uint32_t CYAN = hex(0x54EEFF);
+constexpr uint32_t GOLD = hex(0xFFDA56);
+constexpr uint32_t PALE_BLUE = hex(0xC6DEF8);
 
 // A button of a row of them; the chosen one stands out.
 void draw_button(Canvas& canvas, int x, int y, int w, int h, bool chosen, uint32_t chosen_alpha) {
-    const uint32_t border = chosen ? colour::pixel(0xFF, 0xE8, 0x70) : colour::pixel(0x40, 0x4E, 0x70);
+    const uint32_t border = chosen ? hex(0xFFE870) : hex(0x404E70);
     draw_hud_panel(canvas, x, y, w, h, border, chosen ? chosen_alpha : 170);
 }
 
@@ -28,7 +28,7 @@ void draw_button(Canvas& canvas, int x, int y, int w, int h, bool chosen, uint32
 
 void draw_telemetry(const KurvaneDriftGame& game, Canvas& canvas) {
     const Race& race = game.race;
-    draw_hud_panel(canvas, 20, 48, 162, 118, colour::pixel(0x48, 0x5E, 0x8A), 190);
+    draw_hud_panel(canvas, 20, 48, 162, 118, hex(0x485E8A), 190);
     font::draw_text(canvas, 26, 54, "RACE TELEMETRY:", CYAN);
     const std::array<std::string, 6> lines = {
         text::format("TIME:      {}", time_text(race.race_clock)),
@@ -40,7 +40,7 @@ void draw_telemetry(const KurvaneDriftGame& game, Canvas& canvas) {
     };
     int y = 68;
     for (const std::string& line : lines) {
-        font::draw_text(canvas, 26, y, line, colour::pixel(0xE0, 0xEA, 0xFC));
+        font::draw_text(canvas, 26, y, line, hex(0xE0EAFC));
         y += 13;
     }
     font::draw_text(canvas, 26, 150, CAR_TABLE[game.selected_car()].perk, GOLD);
@@ -52,12 +52,12 @@ void draw_level_box(Canvas& canvas, int x, int y, uint32_t fill, bool beyond_cap
     constexpr std::array<stack_engine::ScreenPoint, 9> CROSS = {{
         {1, 0}, {9, 0}, {3, 1}, {7, 1}, {5, 2}, {3, 3}, {7, 3}, {1, 4}, {9, 4},
     }};
-    for (const auto& [dx, dy] : CROSS) canvas.at(x + dx, y + dy) = colour::pixel(0x8A, 0x38, 0x44);
+    for (const auto& [dx, dy] : CROSS) canvas.at(x + dx, y + dy) = hex(0x8A3844);
 }
 
 void draw_tuning(const KurvaneDriftGame& game, Canvas& canvas) {
     constexpr std::array<std::string_view, 5> LABELS = {"TURBO", "DRIFT", "NITRO", "ITEMS", "ARMOR"};
-    draw_hud_panel(canvas, 188, 48, 152, 118, colour::pixel(0x48, 0x5E, 0x8A), 190);
+    draw_hud_panel(canvas, 188, 48, 152, 118, hex(0x485E8A), 190);
     font::draw_text(canvas, 194, 54, "VEHICLE TUNING:", GOLD);
     for (uint32_t part = 0; part < LABELS.size(); ++part) {
         const int y = 69 + 19 * static_cast<int>(part);
@@ -67,8 +67,8 @@ void draw_tuning(const KurvaneDriftGame& game, Canvas& canvas) {
         font::draw_text(canvas, 194, y, LABELS[part], colour);
         for (uint32_t box = 0; box < UPGRADE_PRICES.size(); ++box) {
             const uint32_t fill = box < level ? colour
-                                  : box < cap ? colour::pixel(0x2A, 0x30, 0x44)
-                                              : colour::pixel(0x26, 0x1A, 0x24);
+                                  : box < cap ? hex(0x2A3044)
+                                              : hex(0x261A24);
             draw_level_box(canvas, 262 + 14 * static_cast<int>(box), y + 1, fill, box >= cap);
         }
     }
@@ -91,7 +91,7 @@ void draw_pit_buttons(const KurvaneDriftGame& game, Canvas& canvas) {
         const bool chosen = row == game.pit_row;
         draw_button(canvas, x, 176, 77, 34, chosen, 240);
         ui::draw_centred_text(canvas, x, 78, 182, choices[row].title,
-                              chosen ? colour::pixel(0xFF, 0xEE, 0x80) : colour::pixel(0xC0, 0xCC, 0xE4));
+                              chosen ? hex(0xFFEE80) : hex(0xC0CCE4));
         ui::draw_centred_text(canvas, x, 78, 195, choices[row].value, CYAN);
         x += 81;
     }
@@ -106,14 +106,14 @@ struct ResultLook {
 };
 
 ResultLook look_of(const Race& race) {
-    if (race.won) return {colour::pixel(0xFF, 0xD6, 0x48), colour::pixel(0xFF, 0xEA, 0x66), "VICTORY! · 1ST PLACE"};
+    if (race.won) return {hex(0xFFD648), hex(0xFFEA66), "VICTORY! · 1ST PLACE"};
     if (race.advanced) {
-        return {colour::pixel(0x4C, 0xE8, 0xFF), colour::pixel(0x7A, 0xF4, 0xFF), "STAGE CLEARED · 2ND PLACE"};
+        return {hex(0x4CE8FF), hex(0x7AF4FF), "STAGE CLEARED · 2ND PLACE"};
     }
     switch (race.position) {
-    case 2: return {colour::pixel(0xF2, 0x80, 0x52), colour::pixel(0xFF, 0xAE, 0x6C), "SO CLOSE · 2ND (NEED 1ST)"};
-    case 3: return {colour::pixel(0xF2, 0x54, 0x5C), colour::pixel(0xFF, 0x86, 0x8A), "DEFEAT · 3RD PLACE"};
-    default: return {colour::pixel(0xE4, 0x44, 0x4E), colour::pixel(0xFF, 0x76, 0x7A), "OUTRUN · 4TH PLACE"};
+    case 2: return {hex(0xF28052), hex(0xFFAE6C), "SO CLOSE · 2ND (NEED 1ST)"};
+    case 3: return {hex(0xF2545C), hex(0xFF868A), "DEFEAT · 3RD PLACE"};
+    default: return {hex(0xE4444E), hex(0xFF767A), "OUTRUN · 4TH PLACE"};
     }
 }
 
@@ -124,8 +124,8 @@ void draw_centred(Canvas& canvas, int y, std::string_view text, uint32_t colour)
 
 void draw_confetti(Canvas& canvas, float clock) {
     constexpr std::array<uint32_t, 4> COLOURS = {
-        colour::pixel(0xFF, 0xE0, 0x4E), colour::pixel(0x4C, 0xF2, 0xFF),
-        colour::pixel(0xFF, 0x76, 0xD6), colour::pixel(0x60, 0xF8, 0xB2),
+        hex(0xFFE04E), hex(0x4CF2FF),
+        hex(0xFF76D6), hex(0x60F8B2),
     };
     for (uint32_t piece = 0; piece < 24; ++piece) {
         const auto number = static_cast<float>(piece);
@@ -146,23 +146,23 @@ void draw_standing(Canvas& canvas, int y, const StandingRow& row, const ResultLo
         uint32_t colour = 0;
     };
     constexpr std::array<Place, 4> PLACES = {{
-        {"1ST", colour::pixel(0xFF, 0xE0, 0x4E)},
-        {"2ND", colour::pixel(0xD4, 0xE0, 0xF2)},
-        {"3RD", colour::pixel(0xEC, 0x9E, 0x60)},
-        {"4TH", colour::pixel(0xA8, 0xB2, 0xCC)},
+        {"1ST", hex(0xFFE04E)},
+        {"2ND", hex(0xD4E0F2)},
+        {"3RD", hex(0xEC9E60)},
+        {"4TH", hex(0xA8B2CC)},
     }};
     const Place& place = PLACES[num::clamp(row.place, 1U, 4U) - 1];
-    const uint32_t border = row.is_player ? look.panel : colour::pixel(0x30, 0x3A, 0x56);
+    const uint32_t border = row.is_player ? look.panel : hex(0x303A56);
     draw_hud_panel(canvas, 25, y - 6, 164, 19, border, row.is_player ? 225 : 150);
     font::draw_text(canvas, 30, y, place.label, place.colour);
     font::draw_text(canvas, 56, y, text::format("{}{}", row.driver, row.is_player ? "*" : ""),
-                    row.is_player ? colour::pixel(0xFF, 0xF8, 0xBA) : colour::pixel(0xD2, 0xDE, 0xF4));
+                    row.is_player ? hex(0xFFF8BA) : hex(0xD2DEF4));
     ui::draw_right_text(canvas, 185, y, row.place == 1 ? time_text(row.time) : text::format("+{:.1}s", row.gap),
-                        row.is_player ? look.title_colour : colour::pixel(0xB0, 0xC2, 0xE0));
+                        row.is_player ? look.title_colour : hex(0xB0C2E0));
 }
 
 void draw_standings(const Race& race, Canvas& canvas, const ResultLook& look) {
-    draw_hud_panel(canvas, 20, 53, 174, 118, colour::pixel(0x4C, 0x62, 0x92), 205);
+    draw_hud_panel(canvas, 20, 53, 174, 118, hex(0x4C6292), 205);
     font::draw_text(canvas, 27, 59, "FINAL STANDINGS", CYAN);
     for (size_t row = 0; row < std::min<size_t>(race.standings.size(), 4); ++row) {
         draw_standing(canvas, 79 + 23 * static_cast<int>(row), race.standings[row], look);
@@ -177,21 +177,21 @@ void draw_rewards(const KurvaneDriftGame& game, Canvas& canvas) {
     const std::string time = time_text(race.race_clock);
     const bool has_lap = !game.stage_spec().is_sprint && race.best_lap > 0;
 
-    draw_hud_panel(canvas, 200, 53, 140, 118, colour::pixel(0x4C, 0x62, 0x92), 205);
-    line(59, "TIME & REWARDS", colour::pixel(0xFF, 0xE0, 0x60));
+    draw_hud_panel(canvas, 200, 53, 140, 118, hex(0x4C6292), 205);
+    line(59, "TIME & REWARDS", hex(0xFFE060));
     if (race.new_best_time) {
-        line(73, text::format("TIME {} NEW!", time), colour::pixel(0xFF, 0xEA, 0x66));
+        line(73, text::format("TIME {} NEW!", time), hex(0xFFEA66));
     } else {
-        line(73, text::format("TIME: {}", time), colour::pixel(0xEC, 0xF4, 0xFF));
+        line(73, text::format("TIME: {}", time), hex(0xECF4FF));
     }
     line(86, has_lap ? text::format("BEST LAP:{}", time_text(race.best_lap))
                      : text::format("TOP SPD: {} KM/H", race.top_kmh), PALE_BLUE);
     line(99, text::format("SCORE:   {}", race.score), PALE_BLUE);
     line(112, text::format("TAKEDWN: {}  CANS:{}", race.takedowns, race.cans), PALE_BLUE);
     line(129, text::format("PL:+{} DR:+{} CN:+{}", race.place_yen, race.drift_yen, race.run_coins),
-         colour::pixel(0xA4, 0xE8, 0xCE));
-    line(142, text::format("EARNED: +{} YEN", race.earned), colour::pixel(0x60, 0xF8, 0xB2));
-    line(155, text::format("BANK:   {} YEN", game.career.coins), colour::pixel(0xFF, 0xE4, 0x66));
+         hex(0xA4E8CE));
+    line(142, text::format("EARNED: +{} YEN", race.earned), hex(0x60F8B2));
+    line(155, text::format("BANK:   {} YEN", game.career.coins), hex(0xFFE466));
 }
 
 std::string career_news(const KurvaneDriftGame& game) {
@@ -204,7 +204,8 @@ std::string career_news(const KurvaneDriftGame& game) {
         return text::format("STAGE {} CLEARED · BEST SCORE {} PTS", game.stage + 1,
                             game.career.best_scores[game.stage]);
     }
-    if (game.stage < LAST_STAGE && STAGE_TABLE[next].needs_win) {
+    if (game.stage == LAST_STAGE) return "FINISH 1ST TO WIN THE CAREER · TUNE IN GARAGE!";
+    if (STAGE_TABLE[next].needs_win) {
         return "FINISH 1ST TO UNLOCK NEXT STAGE · TUNE IN GARAGE!";
     }
     return "FINISH TOP 2 TO ADVANCE · UPGRADE IN GARAGE!";
@@ -218,7 +219,7 @@ void draw_choices(const KurvaneDriftGame& game, Canvas& canvas) {
         const bool chosen = row == game.results_row;
         draw_button(canvas, x, 204, 102, 30, chosen, 242);
         ui::draw_centred_text(canvas, x, 102, 215, labels[row],
-                              chosen ? colour::pixel(0xFF, 0xF8, 0xBA) : colour::pixel(0xBA, 0xC6, 0xE0));
+                              chosen ? hex(0xFFF8BA) : hex(0xBAC6E0));
         x += 107;
     }
 }
@@ -229,9 +230,9 @@ void kurvane_drift::draw_pit_wall(const KurvaneDriftGame& game, Canvas& canvas) 
     const Race& race = game.race;
     const CarSpec& car = CAR_TABLE[game.selected_car()];
     draw_race_world(game, canvas, true);
-    draw_hud_panel(canvas, 12, 12, 336, 244, colour::pixel(0x4C, 0xE8, 0xFF), 234);
+    draw_hud_panel(canvas, 12, 12, 336, 244, hex(0x4CE8FF), 234);
     font::draw_text(canvas, 20, 20, text::format("PIT-WALL · {} ({})", car.driver, car.name),
-                    colour::pixel(0xFF, 0xE8, 0x70));
+                    hex(0xFFE870));
     const std::string progress = game.stage_spec().is_sprint ? text::format("{}% SPRINT", sprint_percent(race))
                                                              : text::format("LAP {}/3", std::min(race.player.lap, 3U));
     font::draw_text(canvas, 20, 33,
@@ -242,7 +243,7 @@ void kurvane_drift::draw_pit_wall(const KurvaneDriftGame& game, Canvas& canvas) 
     draw_tuning(game, canvas);
     draw_pit_buttons(game, canvas);
     font::draw_text(canvas, 22, 218, "[L/R] Move · [A] Toggle/Select · [B/SEL] Resume Race",
-                    colour::pixel(0xA4, 0xE0, 0xF8));
+                    hex(0xA4E0F8));
 }
 
 void kurvane_drift::draw_results(const KurvaneDriftGame& game, Canvas& canvas) {
@@ -250,18 +251,18 @@ void kurvane_drift::draw_results(const KurvaneDriftGame& game, Canvas& canvas) {
     const StageSpec& stage = game.stage_spec();
     const ResultLook look = look_of(race);
     draw_race_world(game, canvas, true);
-    if (race.advanced) draw_confetti(canvas, game.clock);
 
     draw_hud_panel(canvas, 12, 10, 336, 236, look.panel, 238);
     draw_hud_panel(canvas, 20, 17, 320, 30, look.panel, 242);
     draw_centred(canvas, 22, look.title, look.title_colour);
     draw_centred(canvas, 34, text::format("STAGE {}/6 · {} [{}]", game.stage + 1, stage.name, course_kind(stage)),
-                 colour::pixel(0xCC, 0xDA, 0xF2));
+                 hex(0xCCDAF2));
     draw_standings(race, canvas, look);
     draw_rewards(game, canvas);
 
     draw_hud_panel(canvas, 20, 177, 320, 20, look.panel, 210);
-    draw_centred(canvas, 183, career_news(game), race.advanced ? colour::pixel(0x54, 0xF2, 0xFF)
-                                                               : colour::pixel(0xFF, 0xC6, 0x6C));
+    draw_centred(canvas, 183, career_news(game), race.advanced ? hex(0x54F2FF)
+                                                               : hex(0xFFC66C));
     draw_choices(game, canvas);
+    if (race.advanced) draw_confetti(canvas, game.clock);
 }

@@ -22,9 +22,7 @@ float rubber_band(const RaceCar& player, const RaceCar& rival) {
 }
 
 void cross_boost_pads(const RaceTrack& track, RaceCar& rival) {
-    if (rival.pad_cooldown > 0) return;
-    const auto reached = [&rival](const BoostPad& pad) { return is_near(rival, pad.x, pad.y, 22); };
-    if (std::ranges::none_of(track.boost_pads, reached)) return;
+    if (!takes_boost_pad(track, rival, 22)) return;
     rival.turbo_time = 0.85F;
     rival.pad_cooldown = 1.5F;
 }
@@ -47,17 +45,25 @@ void drive(const RaceTrack& track, const RaceCar& player, RaceCar& rival, float 
     cross_boost_pads(track, rival);
 }
 
+// Behind the end of a sprint. Places are told by progress, which therefore goes on as if the car did.
+void roll_out(RaceCar& rival, float t) {
+    num::count_down(rival.speed, 150 * t);
+    roll(rival, 5.2F, t);
+    rival.drifting = rival.speed > 0; // shows its brake lights
+    rival.drift_angle -= eased(7, t) * rival.drift_angle;
+    rival.progress += 10 * t;
+}
+
 void spin(const RaceTrack& track, RaceCar& rival, float t) {
     const float kept = std::fmax(1 - 6.5F * t, 0.0F);
     rival.vx *= kept;
     rival.vy *= kept;
     rival.x += t * rival.vx;
     rival.y += t * rival.vy;
-    rival.drift_angle += 14 * t;
     rival.speed = 0;
     rival.drifting = false;
-    count_down(rival.spin_time, t);
-    if (!hold_near_road(track, nearest_to(track, rival), rival, 62)) return;
+    whirl(rival, 14, t);
+    if (!hold_on_road(track, nearest_to(track, rival), rival)) return;
     rival.vx *= 0.2F;
     rival.vy *= 0.2F;
 }
@@ -66,7 +72,7 @@ void spin(const RaceTrack& track, RaceCar& rival, float t) {
 
 void attack(KurvaneDriftGame& game, RaceCar& rival, Synth& synth, float t) {
     Race& race = game.race;
-    count_down(rival.item_timer, t);
+    num::count_down(rival.item_timer, t);
     if (rival.item_timer > 0) return;
     rival.item_timer = 10 + game.rng.unit() * 6;
     const float distance = length(race.player.position() - rival.position());
@@ -104,7 +110,7 @@ void take_down(KurvaneDriftGame& game, RaceCar& rival, bool heavy, Synth& synth)
     push_floating_text(race, "TAKEDOWN +200!", rival.x, rival.y, TAKEDOWN_COLOUR);
     race.slowmo = 0.25F;
     race.flash = 0.14F;
-    race.freeze = race.player.car == 1 ? 0.07F : 0.055F;
+    race.freeze = perks_of(race.player).ram_freeze;
     shake_screen(race, 0.34F);
     reward_takedowns(race, 1, 200, 5);
     ++race.rams;
@@ -118,7 +124,7 @@ void touch_player(KurvaneDriftGame& game, RaceCar& rival, Synth& synth) {
     if (std::fabs(player.z - rival.z) > 6.5F || distance >= 24 || distance == 0) return;
     push_apart(player, rival, 24);
 
-    const bool heavy = player.car == 1 || player.car == 3 || game.upgrade_level(UpgradePart::ChassisArmor) >= 3;
+    const bool heavy = perks_of(player).is_heavy || game.upgrade_level(UpgradePart::ChassisArmor) >= 3;
     const bool rams = player.star_time > 0 || player.shield_time > 0 || player.nitro_time > 0 ||
                       (heavy && player.turbo_time > 0);
     if (rams && rival.spin_time <= 0.1F) return take_down(game, rival, heavy, synth);
@@ -132,10 +138,12 @@ void touch_player(KurvaneDriftGame& game, RaceCar& rival, Synth& synth) {
 void step_rivals(KurvaneDriftGame& game, Synth& synth, float t) {
     auto& rivals = game.race.rivals;
     for (RaceCar& rival : rivals) {
-        count_down(rival.pad_cooldown, t);
-        count_down(rival.turbo_time, t);
+        num::count_down(rival.pad_cooldown, t);
+        num::count_down(rival.turbo_time, t);
         if (rival.spin_time > 0) {
             spin(game.track, rival, t);
+        } else if (game.track.is_sprint && rival.lap > 1) {
+            roll_out(rival, t);
         } else {
             drive(game.track, game.race.player, rival, t);
             attack(game, rival, synth, t);

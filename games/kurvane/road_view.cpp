@@ -4,7 +4,6 @@
 #include "engine/stack_engine/plot.h"
 #include "engine/stack_engine/tint.h"
 #include "games/kurvane/game.h"
-#include "games/kurvane/hex.h"
 
 #include <array>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "engine/render/math.h"
 #include "engine/stack_engine/tint.h"
-#include "games/kurvane/hex.h"
 #include "games/kurvane/models.h"
+#include "games/kurvane/tables.h"
 
 #include <array>
 #include <cmath>

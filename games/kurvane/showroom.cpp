@@ -5,7 +5,6 @@
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
 #include "games/kurvane/game.h"
-#include "games/kurvane/hex.h"
 #include "games/kurvane/view.h"
 
 #include <array>

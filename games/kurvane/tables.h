@@ -20,6 +20,17 @@ struct UpgradeSpec {
     uint32_t colour = 0;
 };
 
+struct CarPerks {
+    float drift_score = 1; // factors
+    float nitro_time = 1;
+    float can_fill = 1;
+    float ram_freeze = 0.055F; // seconds in which the world stands still after a takedown
+    bool holds_off_road = false;
+    bool is_heavy = false; // takes rivals down also with a turbo
+    bool is_lucky = false; // with items
+    bool starts_armed = false; // with full nitro and a shield
+};
+
 struct CarSpec {
     std::string_view driver;
     std::string_view name;
@@ -34,6 +45,7 @@ struct CarSpec {
     uint8_t nitro = 0;
     uint8_t armour = 0;
     std::array<uint8_t, 5> caps{}; // the highest level of each part
+    CarPerks perks;
 };
 
 // --- Stages ---
@@ -65,20 +77,24 @@ struct RaceItemSpec {
 
 namespace kurvane_drift {
 
-// Some cars have perks of their own, and the race asks for them by number.
+// A canvas pixel from 0xRRGGBB.
+constexpr uint32_t hex(uint32_t rrggbb) { return colour::swap_red_blue(rrggbb) | colour::OPAQUE; }
+
 inline constexpr std::array<CarSpec, 6> CAR_TABLE = {{
     {"HARU", "PANDA COUPE '86", "DRIFT COUPE", "APEX MASTER", "+25% Drift & Apex Score",
-     0, colour::pixel(242, 242, 248), 70, 84, 72, 66, {3, 5, 3, 3, 3}},
+     0, colour::pixel(242, 242, 248), 70, 84, 72, 66, {3, 5, 3, 3, 3}, {.drift_score = 1.25F}},
     {"GORO", "KURVANE PICKUP '88", "PICKUP TRUCK", "IRON BULLBAR", "Heavy Ram + No Off-Road Slow",
-     420, colour::pixel(246, 146, 54), 74, 70, 80, 95, {3, 3, 4, 4, 5}},
+     420, colour::pixel(246, 146, 54), 74, 70, 80, 95, {3, 3, 4, 4, 5},
+     {.ram_freeze = 0.07F, .holds_off_road = true, .is_heavy = true}},
     {"SUMI", "MIDNIGHT ROTARY", "ROTARY COUPE", "ROTARY SURGE", "+25% Nitro Boost Duration",
-     850, colour::pixel(236, 62, 68), 83, 80, 90, 60, {4, 4, 5, 3, 2}},
+     850, colour::pixel(236, 62, 68), 83, 80, 90, 60, {4, 4, 5, 3, 2}, {.nitro_time = 1.25F}},
     {"SORA", "THUNDER AWD '89", "AWD LEGEND", "TORQUE SPLIT", "All-Grip + Heavy Nitro Ram",
-     1350, colour::pixel(54, 212, 248), 86, 76, 82, 88, {5, 4, 4, 3, 4}},
+     1350, colour::pixel(54, 212, 248), 86, 76, 82, 88, {5, 4, 4, 3, 4},
+     {.holds_off_road = true, .is_heavy = true}},
     {"HANA", "SAKURA KEI-VAN", "RALLY KEI-VAN", "LUCKY DRIFT", "+25% Nitro Can & Lucky Items",
-     1850, colour::pixel(255, 134, 186), 78, 96, 84, 72, {3, 5, 4, 5, 3}},
+     1850, colour::pixel(255, 134, 186), 78, 96, 84, 72, {3, 5, 4, 5, 3}, {.can_fill = 1.25F, .is_lucky = true}},
     {"RYO", "OBSIDIAN TEMPEST GT", "SUPERCAR", "KURVANE KING", "Starts w/ Full Nitro + Shield",
-     2900, colour::pixel(255, 206, 76), 96, 90, 94, 84, {5, 5, 5, 5, 4}},
+     2900, colour::pixel(255, 206, 76), 96, 90, 94, 84, {5, 5, 5, 5, 4}, {.starts_armed = true}},
 }};
 
 // By UpgradePart.

@@ -15,6 +15,8 @@
 #include <vector>
 
 inline constexpr uint32_t TRACK_SAMPLES = 320;
+inline constexpr uint32_t START_LINE = 12; // samples; a circuit's laps end here, too
+inline constexpr uint32_t SPRINT_FINISH = 308;
 
 struct TrackSample {
     float x = 0;

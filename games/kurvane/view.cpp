@@ -6,7 +6,6 @@
 #include "engine/stack_engine/plot.h"
 #include "engine/stack_engine/tint.h"
 #include "games/kurvane/game.h"
-#include "games/kurvane/hex.h"
 
 #include <algorithm>
 #include <array>
@@ -33,7 +32,7 @@ const BakedSprite& kurvane_drift::car_sprite(const KurvaneDriftGame& game, uint3
 void kurvane_drift::draw_dotted_ring(Canvas& canvas, int x, int y, float rx, float ry, uint32_t dots, float angle,
                                      uint32_t colour) {
     for (uint32_t i = 0; i < dots; ++i) {
-        const float at = angle + static_cast<float>(i) / static_cast<float>(dots) * (2 * math::PI);
+        const float at = angle + static_cast<float>(i) / static_cast<float>(dots) * math::TURN;
         set_pixel(canvas, x + num::to_i32(rx * std::cos(at)), y + num::to_i32(ry * std::sin(at)), colour);
     }
 }
@@ -132,7 +131,7 @@ void draw_emp_ring(const KurvaneDriftGame& game, Canvas& canvas, const EmpRing& 
     constexpr uint32_t POINTS = 40;
     const Vec2 centre = game.camera.project(ring.x, ring.y, 4);
     for (uint32_t i = 0; i < POINTS; ++i) {
-        const float angle = static_cast<float>(i) / POINTS * (2 * math::PI);
+        const float angle = static_cast<float>(i) / POINTS * math::TURN;
         const ScreenPoint at = rounded({centre.x + std::cos(angle) * ring.radius,
                                         centre.y + game.camera.squash * std::sin(angle) * ring.radius});
         for (int32_t dy = -1; dy <= 1; ++dy) {

@@ -60,6 +60,22 @@ TEST_F(Play, ForgetsTheSaveOnlyForARestart) {
     EXPECT_TRUE(app.launch_resume);
 }
 
+TEST_F(Play, AsksBeforeASaveIsLost) {
+    // A restart loses only what is saved while it is played.
+    for (const auto& [action, id] : {std::pair{PauseAction::ResetSave, "first"}, {PauseAction::Restart, "grellmoor"}}) {
+        start(id);
+        choose(action);
+        EXPECT_FALSE(app.pause_message.empty());
+        press(&H::down);
+        press(&H::up); // the question is gone
+        EXPECT_TRUE(app.pause_message.empty());
+        press(&H::a);
+        EXPECT_EQ(app.mode, AppMode::Playing) << id;
+        press(&H::a);
+        EXPECT_EQ(app.mode, AppMode::Launching) << id;
+    }
+}
+
 TEST_F(Play, TakesAFewButtonsFromTheGame) {
     press(&H::a);
     EXPECT_EQ(game(0).updates, 1);
@@ -196,7 +212,7 @@ TEST_F(Play, ResetsWhatACartRemembers) {
     dynamic_cast<CartGame&>(*app.games[0]).memory["gold"] = 7;
     press(&H::start);
     app.pause_row = 2;
-    app::update_pause_menu(app, {.held = {.a = true}, .previous = {}});
+    for (int i = 0; i < 2; ++i) app::update_pause_menu(app, {.held = {.a = true}, .previous = {}});
     EXPECT_TRUE(game.memory.empty());
     EXPECT_EQ(app.mode, AppMode::Launching);
 }

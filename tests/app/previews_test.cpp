@@ -3,6 +3,7 @@
 #include "engine/base/file.h"
 #include "engine/codec/png_enc.h"
 #include "engine/render/colour.h"
+#include "tests/app/fake_curl.h"
 
 #include <gtest/gtest.h>
 
@@ -86,5 +87,21 @@ TEST(Previews, AreOnlyAskedForByProperRequests) {
         ASSERT_TRUE(reply);
         EXPECT_EQ(reply->id, id);
         EXPECT_FALSE(reply->images);
+    }
+}
+
+TEST(Previews, OfTheServerHaveALimit) {
+    const FakeCurl curl;
+    ASSERT_TRUE(file::write(curl.folder / "thumb.png", dotted_png(360, 280)));
+    const std::pair<const char*, bool> cases[] = {
+        {R"(cat "$dir/thumb.png")", true},
+        {R"(cat "$dir/thumb.png"; exit 18)", false},
+        {R"(cat "$dir/thumb.png"; exec yes)", false},
+    };
+    for (const auto& [script, shown] : cases) {
+        curl.play(script);
+        const std::optional<PreviewReply> reply = answer({.id = "abcd", .server = "https://host", .local_name = ""});
+        ASSERT_TRUE(reply);
+        EXPECT_EQ(reply->images.has_value(), shown) << script;
     }
 }

@@ -75,7 +75,7 @@ TEST_F(UpdateScreen, RestartsOnlyWhenTheGameIsSaved) {
     game(0).saves = true;
     ASSERT_TRUE(file::write(folder, "a file where the folder should be"));
     testing::internal::CaptureStderr();
-    app.quit_unsaved = true; // another question, which the pause menu asked
+    app.pause_question = PauseAction::Quit; // another question, which the pause menu asked
     EXPECT_FALSE(press(&HeldButtons::a).quit);
     EXPECT_TRUE(app.toast);
     press(&HeldButtons::b);

@@ -38,6 +38,7 @@ TEST_F(CartStore, KeepsWhatItReplaces) {
     EXPECT_FALSE(fs::exists(folder / ".castle-run.tmp"));
 
     put_backup("castle-run-7.json");
+    put_backup("castle-run-9.tmp"); // the program ended while it was written
     ASSERT_TRUE(cart_store::save_cart(folder, "castle-run", "third"));
     EXPECT_EQ(backup(8), "second");
 }

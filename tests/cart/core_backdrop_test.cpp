@@ -34,6 +34,8 @@ TEST(CoreBackdrop, ShowsATownOnlyOnOpenLand) {
         EXPECT_EQ(mid.width, 440U);
     }
     EXPECT_EQ(core_cart::paint_canopy_layer({record, 0, 1000}).width, 1200U);
+    EXPECT_TRUE(shows(core_cart::paint_canopy_layer({record, 0, 1000}), 0x0A1612));
+    EXPECT_FALSE(shows(core_cart::paint_canopy_layer({record, 2, 1000}), 0x0A1612));
     // Scrolled to the end of the world, the hills still fill the screen.
     EXPECT_GE(core_cart::paint_far_layer({record, 0, 880}).width, 360 + 0.28 * (880 - 360));
     EXPECT_GE(core_cart::paint_mid_layer({record, 0, 880}).width, 360 + 0.56 * (880 - 360));

@@ -1,4 +1,4 @@
-// One small game on the other engines, played by somebody who sees only the screen: collect, dodge, talk, win, lose.
+// One small game, played by somebody who sees only the screen: collect, dodge, talk, win, lose.
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/stack/stack_cart.h"
@@ -17,14 +17,19 @@ constexpr std::string_view GAME = R"({"title": "Harbour", "engine": "ENGINE", "p
                  {"name": "Crab", "role": "foe", "move": "still", "at": [[0, 3]]}]})";
 
 // Where a point of the ground is seen.
-using Seen = Vec2 (*)(const CartGame& game, float x, float z);
+using Seen = Vec2 (*)(const CartGame& game, const RenderContext& context, float x, float z);
 
-Vec2 seen_in_voxels(const CartGame& game, float x, float z) {
+Vec2 seen_plainly(const CartGame&, const RenderContext& context, float x, float z) {
+    const Projected at = context.project(x, z, 0);
+    return {at.x, at.y};
+}
+
+Vec2 seen_in_voxels(const CartGame& game, const RenderContext&, float x, float z) {
     const ScreenPoint at = voxel_cart::project_to_screen(*game.voxel_world, game, {}, x, z);
     return {static_cast<float>(at.x), static_cast<float>(at.y)};
 }
 
-Vec2 seen_in_stacks(const CartGame& game, float x, float z) {
+Vec2 seen_in_stacks(const CartGame& game, const RenderContext&, float x, float z) {
     return game.stack_cart->camera.project(16 * x, 16 * z);
 }
 
@@ -52,7 +57,7 @@ struct Play {
     // Holds the buttons that point to where the place is seen, until it is reached or the game over.
     void walk_to(float x, float z) {
         for (int i = 0; i < 200 && game.outcome() == Outcome::Playing; ++i) {
-            const Vec2 way = seen(game, x, z) - seen(game, game.player.at.x, game.player.at.y);
+            const Vec2 way = seen(game, context, x, z) - seen(game, context, game.player.at.x, game.player.at.y);
             if (std::fabs(way.x) < 3 && std::fabs(way.y) < 3) return;
             press({.up = way.y < -2, .down = way.y > 2, .left = way.x < -2, .right = way.x > 2});
         }
@@ -67,8 +72,9 @@ TEST(SmallGame, IsWonAndLostByButtonsOnEveryEngine) {
         Seen seen;
         HeldButtons turn; // the view, before it begins
     };
-    for (const Engine& engine : {Engine{"iso_voxel", seen_in_voxels, {}}, {"iso_voxel", seen_in_voxels, {.r1 = true}},
-                                 {"pixel_stack", seen_in_stacks, {}}, {"pixel_stack", seen_in_stacks, {.y = true}}}) {
+    for (const Engine& engine : {Engine{"context", seen_plainly, {}}, {"iso_voxel", seen_in_voxels, {}},
+                                 {"iso_voxel", seen_in_voxels, {.r1 = true}}, {"pixel_stack", seen_in_stacks, {}},
+                                 {"pixel_stack", seen_in_stacks, {.y = true}}}) {
         Play play(engine.name, engine.seen);
         const CartGame& game = play.game;
         play.tap(engine.turn);

@@ -93,6 +93,11 @@ TEST(ScriptInterpreter, EndsHostileScripts) {
         {"local s = string.format('%60000d', 1) while true do local same = s == string.upper(s) end", too_long},
         {"while true do local s = 1e300 .. '' end", too_long},
         {"for i = 1, 10000 do local s = string.rep('a', 4096) end", too_long},
+        {"local s = string.format('%60000s', '') for i = 1, 150 do local n = tonumber(s) end", too_long},
+        {"local d = string.rep('0', 4096) d = table.concat({'%', d, d, d, d, d, d, d, d}) "
+         "for i = 1, 1000 do local s = string.format(d, 1) end",
+         too_long},
+        {"local p = string.rep('%%', 2048) for i = 1, 1000 do local s = string.format(p) end", too_long},
         {"local t = {} for i = 1, 900 do t[i] = i end for i = 1, 2000 do local s = table.concat(t) end", too_long},
         {"local t = {} for i = 1, 20000 do table.insert(t, 1, i) end", too_long},
         {"f = function(n) return f(n) + 1 end return f(1)",

@@ -173,9 +173,9 @@ CoreLayer core_cart::paint_mid_layer(const BackdropFacts& facts) {
 }
 
 CoreLayer core_cart::paint_canopy_layer(const BackdropFacts& facts) {
-    constexpr std::array<std::array<uint32_t, 2>, 3> LEAVES = {
-        {{0x0A1612, 0x1A3424}, {0x101C16, 0x263C28}, {0x264828, 0x365F33}}}; // by style
+    constexpr std::array<std::array<uint32_t, 2>, 2> LEAVES = {{{0x0A1612, 0x1A3424}, {0x101C16, 0x263C28}}};
     CoreLayer layer(scaled_width(facts, 1.2F, 1.2F, 400), 24, 1.2F, 0);
+    if (static_cast<TimeOfDay>(facts.style) == TimeOfDay::day) return layer; // they would be smudges on the light sky
     for (int32_t x = 64; x < static_cast<int32_t>(layer.width) - 64; x += 176) {
         const uint32_t h = hash32(static_cast<uint32_t>(x) ^ 0x55AA);
         layer.fill_foliage(x, 1, static_cast<int32_t>(18 + h % 14), static_cast<int32_t>(7 + (h >> 5) % 7),

@@ -1,3 +1,4 @@
+#include "engine/cart/core/backdrop.h"
 #include "engine/cart/core/looks.h"
 #include "engine/game/buttons.h"
 #include "engine/record/record.h"
@@ -14,6 +15,8 @@ void change_style(CoreCart& cart, const CartRecord& record, Synth& synth, uint8_
     cart.style = style;
     PixelCore& core = cart.core;
     core.palette = CorePalette::build(core_cart::build_palette(record, style));
+    // The leaves in front: each style has its own.
+    if (!core.layers.empty()) core.layers.back() = core_cart::paint_canopy_layer({record, style, cart.world_width});
     core_cart::apply_style(core, style, cart.world_width, !cart.water_spans.empty());
     core.sun_shadow_scroll.reset();
     core.bounce_scroll.reset();

@@ -26,7 +26,7 @@ void draw_popups(const CoreFrame& frame, const std::vector<Popup>& popups, Canva
     for (const Popup& popup : popups) {
         const float height = popup.height - cart::ground_height(frame.record, popup.at);
         cart::draw_popup(canvas, popup, frame.column_of(popup.at.x) - frame.core.scroll_x,
-                         num::to_i32(frame.ground() - 16 * height));
+                         num::to_i32(frame.ground() - 16 * height), true);
     }
 }
 

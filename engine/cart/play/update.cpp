@@ -12,6 +12,7 @@
 #include "engine/cart/tactics/tactics.h"
 #include "engine/cart/view/view.h"
 #include "engine/cart/voxel/voxel_cart.h"
+#include "engine/game/freeze.h"
 #include "engine/portrait/dialogue.h"
 #include "engine/record/side_view.h"
 #include "engine/render/tile_cache.h"
@@ -67,16 +68,6 @@ void update_clocks(CartGame& game, float dt) {
     num::count_down(game.flash, 0.8F * dt);
     game.clock += dt;
     game.intro_timer += dt;
-}
-
-// What is pressed while the picture stands still counts as pressed when it goes on. Unless a menu took the frames in
-// between: the press that closed it is none for the game.
-Buttons through_freeze(const CartGame& game, const Buttons& buttons) {
-    const auto held_then = [&](const NamedButton& named) {
-        return game.frozen_buttons->held.*named.button == buttons.previous.*named.button;
-    };
-    const bool frozen = game.frozen_buttons && std::ranges::all_of(BUTTON_NAMES, held_then);
-    return {buttons.held, frozen ? game.frozen_buttons->previous : buttons.previous};
 }
 
 void update_particles(CartGame& game, float dt) {
@@ -249,7 +240,7 @@ void CartGame::update(RenderContext& context, const Buttons& given, Synth& synth
     update_clocks(*this, dt);
     update_particles(*this, dt);
     update_popups(*this, dt);
-    const Buttons buttons = through_freeze(*this, given);
+    const Buttons buttons = through_freeze(frozen_buttons, given);
     if (freeze_timer > 0) {
         frozen_buttons = buttons;
         num::count_down(freeze_timer, dt);

@@ -23,15 +23,6 @@ constexpr float FARM_WORK = 12;
 constexpr float CRASH_TIME = 1.05F;
 constexpr float GONE_TIME = 2.2F;
 
-// Slots of the palette.
-constexpr uint8_t EARTH = 18;
-constexpr uint8_t DUST = 19;
-constexpr uint8_t FOLIAGE = 11;
-constexpr uint8_t WOOD = 25;
-constexpr uint8_t STONE = 31;
-constexpr uint8_t GOLD = 37;
-constexpr uint8_t FIRE = 76;
-
 // --- Purchases ---
 
 void thud(Synth& synth, float pitch) {
@@ -135,7 +126,7 @@ void solidify_segments(Kingdom& kingdom, Construction& work, float x, Synth& syn
     const auto count = static_cast<float>(work.segments.size());
     float number = 0;
     for (BuildSegment& segment : work.segments) {
-        segment.flash = std::max(segment.flash - dt, 0.0F);
+        num::count_down(segment.flash, dt);
         if (!segment.done && progress >= (number + 1) / count - 0.0001F) {
             segment.done = true;
             segment.flash = 0.3F;
@@ -230,7 +221,7 @@ void update_constructions(Kingdom& kingdom, Synth& synth, float dt) {
     for (uint32_t i = 0; i < kingdom.walls.size(); ++i) update_construction(kingdom, {PaySite::Wall, i}, synth, dt);
     for (uint32_t i = 0; i < kingdom.towers.size(); ++i) update_construction(kingdom, {PaySite::Tower, i}, synth, dt);
     update_construction(kingdom, {PaySite::Farm}, synth, dt);
-    for (Stall& stall : kingdom.stalls) stall.pop = std::max(stall.pop - dt, 0.0F);
+    for (Stall& stall : kingdom.stalls) num::count_down(stall.pop, dt);
 }
 
 Construction* construction_at(Kingdom& kingdom, const PaySite& site) {
@@ -299,8 +290,8 @@ void chop_tree(Kingdom& kingdom, uint32_t tree_index, float hit_x, Synth& synth)
 
 void update_trees(Kingdom& kingdom, Synth& synth, float dt) {
     for (Tree& tree : kingdom.trees) {
-        tree.shake_time = std::max(tree.shake_time - dt, 0.0F);
-        tree.mark_pop = std::max(tree.mark_pop - dt, 0.0F);
+        num::count_down(tree.shake_time, dt);
+        num::count_down(tree.mark_pop, dt);
         if (!tree.present || !tree.fall) continue;
         const float before = tree.fall->time;
         tree.fall->time += dt;

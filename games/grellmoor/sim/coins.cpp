@@ -8,16 +8,13 @@
 #include <array>
 #include <cmath>
 #include <limits>
-#include <numbers>
 #include <optional>
 
 namespace grellmoor::sim {
 
 namespace {
 
-constexpr uint8_t GOLD = 37;      // a slot of the palette
 constexpr float COIN_FLOOR = 194; // the middle of a coin that lies on the ground
-constexpr uint8_t RESTING = 3;    // in place of a number of bounces
 
 constexpr float LONG_PRESS = 0.2F; // shorter ones toss a coin
 constexpr float PAY_INTERVAL = 0.3F;
@@ -133,9 +130,9 @@ void clink_in_slot(Synth& synth, uint32_t slot, bool last) {
 
 void move_ring_coins(Kingdom& kingdom, Synth& synth, float dt) {
     CoinRing& ring = kingdom.ring;
-    ring.pop = std::max(ring.pop - dt, 0.0F);
+    num::count_down(ring.pop, dt);
     for (FlyingCoin& coin : ring.flying) coin.age += dt;
-    std::erase_if(ring.flying, [](const FlyingCoin& coin) { return coin.age > 0.28F; });
+    std::erase_if(ring.flying, [](const FlyingCoin& coin) { return coin.age > FlyingCoin::FLIGHT; });
 
     if (!ring.target) return;
     ring.show_time += dt;
@@ -172,6 +169,30 @@ void toss_coin(Kingdom& kingdom, Synth& synth) {
     pluck_coin(synth, 523.3F);
 }
 
+// Into the ring's next slot, if one is free and the purse is not empty.
+void pay_coin(Kingdom& kingdom, Synth& synth) {
+    // A pentatonic scale, Hz.
+    constexpr std::array PITCHES = {523.3F, 587.3F, 659.3F, 784.0F,  880.0F,
+                                    1046.5F, 1174.7F, 1318.5F, 1568.0F, 1760.0F};
+    CoinRing& ring = kingdom.ring;
+    const size_t paid = ring.ring_coins.size();
+    if (!ring.target || paid >= ring.target->price || kingdom.monarch.coins == 0) return;
+
+    --kingdom.monarch.coins;
+    const auto slot = static_cast<uint32_t>(paid);
+    const Vec2 start = giving_hand(kingdom.monarch);
+    const float distance = length(slot_position(*ring.target, slot) - start);
+    ring.ring_coins.push_back(
+        {.start_x = start.x, .start_y = start.y, .slot = slot, .duration = std::max(distance / 144, 0.16F)});
+    kingdom.purse_bounce = 0.15F;
+    ring.hold_time = 0;
+    pluck_coin(synth, PITCHES[slot % PITCHES.size()] * (slot < PITCHES.size() ? 1.0F : 2.0F));
+
+    if (ring.ring_coins.size() < ring.target->price) return;
+    ring.phase = PayPhase::Completing;
+    ring.settle_time = 0;
+}
+
 void update_press(Kingdom& kingdom, Synth& synth, bool held, float dt) {
     CoinRing& ring = kingdom.ring;
     ring.hold_time += dt;
@@ -179,7 +200,7 @@ void update_press(Kingdom& kingdom, Synth& synth, bool held, float dt) {
     if (is_long) kingdom.purse_show = std::max(kingdom.purse_show, 1.0F);
     if (!held) {
         ring.phase = PayPhase::Idle;
-        if (!is_long) toss_coin(kingdom, synth);
+        if (!is_long && ring.is_tap) toss_coin(kingdom, synth);
     } else if (is_long && ring.target && kingdom.monarch.coins > 0) {
         ring.phase = PayPhase::Paying;
         ring.release_time = 0;
@@ -239,6 +260,8 @@ void update_payment(Kingdom& kingdom, const Buttons& buttons, Synth& synth, floa
         if (!held || kingdom.monarch.gait == MountGait::Rear) return;
         kingdom.ring.phase = PayPhase::Pressed;
         kingdom.ring.hold_time = 0;
+        // The A that closed a menu, began this reign or made the last purchase is still held.
+        kingdom.ring.is_tap = buttons.pressed(&HeldButtons::down) || buttons.pressed(&HeldButtons::a);
         return;
     case PayPhase::Pressed: return update_press(kingdom, synth, held, dt);
     case PayPhase::Paying: return update_paying(kingdom, synth, held, dt);
@@ -264,7 +287,7 @@ void move_loose_coin(LooseCoin& coin, Synth& synth, float dt) {
     if (coin.y < COIN_FLOOR) return;
 
     coin.y = COIN_FLOOR;
-    if (coin.bounces < RESTING) clink_on_ground(synth, coin.bounces == 0 ? 0.06F : 0.03F);
+    if (coin.bounces < LooseCoin::RESTING) clink_on_ground(synth, coin.bounces == 0 ? 0.06F : 0.03F);
     if (coin.vy > 40 && coin.bounces < 2) {
         coin.vx *= 0.6F;
         coin.vy *= -0.35F;
@@ -272,7 +295,7 @@ void move_loose_coin(LooseCoin& coin, Synth& synth, float dt) {
     } else {
         coin.vx = 0;
         coin.vy = 0;
-        coin.bounces = RESTING;
+        coin.bounces = LooseCoin::RESTING;
     }
 }
 
@@ -324,29 +347,6 @@ void update_coins(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float 
     dig_up_chest(kingdom, synth);
 }
 
-void pay_coin(Kingdom& kingdom, Synth& synth) {
-    // A pentatonic scale, Hz.
-    constexpr std::array PITCHES = {523.3F, 587.3F, 659.3F, 784.0F,  880.0F,
-                                    1046.5F, 1174.7F, 1318.5F, 1568.0F, 1760.0F};
-    CoinRing& ring = kingdom.ring;
-    const size_t paid = ring.ring_coins.size();
-    if (!ring.target || paid >= ring.target->price || kingdom.monarch.coins == 0) return;
-
-    --kingdom.monarch.coins;
-    const auto slot = static_cast<uint32_t>(paid);
-    const Vec2 start = giving_hand(kingdom.monarch);
-    const float distance = length(slot_position(*ring.target, slot) - start);
-    ring.ring_coins.push_back(
-        {.start_x = start.x, .start_y = start.y, .slot = slot, .duration = std::max(distance / 144, 0.16F)});
-    kingdom.purse_bounce = 0.15F;
-    ring.hold_time = 0;
-    pluck_coin(synth, PITCHES[slot % PITCHES.size()] * (slot < PITCHES.size() ? 1.0F : 2.0F));
-
-    if (ring.ring_coins.size() < ring.target->price) return;
-    ring.phase = PayPhase::Completing;
-    ring.settle_time = 0;
-}
-
 void refund_ring(Kingdom& kingdom, Synth& synth) {
     CoinRing& ring = kingdom.ring;
     if (ring.target && !ring.ring_coins.empty()) {
@@ -378,7 +378,7 @@ Vec2 coin_position(const RingTarget& ring, const RingCoin& coin) {
     const float progress = num::clamp(coin.flight_time / coin.duration, 0.0F, 1.0F);
     const float eased = 2 * progress - progress * progress;
     Vec2 position = mix({coin.start_x, coin.start_y}, slot, eased);
-    position.y += 7 * std::sin(-std::numbers::pi_v<float> * progress);
+    position.y += 7 * std::sin(-math::PI * progress);
     return position;
 }
 

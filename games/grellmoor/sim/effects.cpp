@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numbers>
 #include <vector>
 
 namespace grellmoor::sim {
@@ -13,7 +12,6 @@ namespace {
 
 constexpr float LANDING_Y = GROUND_Y - 1;
 constexpr size_t MAX_PARTICLES = 500;
-constexpr uint8_t EMBER_COLOUR = 76;
 
 // Seconds, by ParticleKind.
 struct LifeSpan {
@@ -70,7 +68,7 @@ bool lands(ParticleKind kind) {
 
 void rise_ember(Kingdom& kingdom, Vec2 position, Vec2 velocity, float life) {
     kingdom.particles.push_back(
-        {position.x, position.y, velocity.x, velocity.y, life, life, EMBER_COLOUR, ParticleKind::Ember});
+        {position.x, position.y, velocity.x, velocity.y, life, life, FIRE, ParticleKind::Ember});
 }
 
 void burn_keep_fire(Kingdom& kingdom, Synth& synth, float dt) {
@@ -115,7 +113,7 @@ void burst(Kingdom& kingdom, uint32_t count, ParticleKind kind, uint8_t colour, 
            float lift) {
     const LifeSpan span = LIFE_SPANS[static_cast<size_t>(kind)];
     for (uint32_t i = 0; i < count; ++i) {
-        const float angle = 2 * std::numbers::pi_v<float> * random_unit(kingdom);
+        const float angle = math::TURN * random_unit(kingdom);
         const float v = speed * (0.4F + 0.6F * random_unit(kingdom));
         const float life = span.shortest + random_unit(kingdom) * span.range;
         kingdom.particles.push_back({position.x, position.y, v * std::cos(angle), 0.6F * v * std::sin(angle) - lift,

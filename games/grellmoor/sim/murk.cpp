@@ -13,13 +13,6 @@ namespace {
 
 constexpr uint8_t STONE_LEVEL = 3; // walls from here on are of stone
 
-// Slots of the palette.
-constexpr uint8_t EARTH = 18;
-constexpr uint8_t WOOD = 25;
-constexpr uint8_t STONE = 31;
-constexpr uint8_t ASH = 68;
-constexpr uint8_t BLOOD = 69;
-
 // --- The raid ---
 
 void crawl_out(Kingdom& kingdom, uint32_t rift, Synth& synth) {
@@ -181,8 +174,8 @@ void advance(Kingdom& kingdom, Murk& murk, float speed, Synth& synth, float dt) 
 
 void update_one(Kingdom& kingdom, Murk& murk, Synth& synth, float dt) {
     murk.age += dt;
-    murk.flash = std::max(murk.flash - 4 * dt, 0.0F);
-    const float kept = 1 - std::min(8 * dt, 1.0F);
+    num::count_down(murk.flash, 4 * dt);
+    const float kept = 1 - eased(8, dt);
     murk.knock_vx *= kept;
     murk.x += murk.knock_vx * dt;
 

@@ -16,10 +16,6 @@ constexpr float SWING_TIME = 0.7F;
 constexpr float TOOL_LIFE = 40;
 constexpr std::ptrdiff_t MAX_CAMP_VAGRANTS = 3;
 
-// Slots of the palette.
-constexpr uint8_t GOLD = 37;
-constexpr uint8_t GLOW = 78;
-
 std::vector<Job> list_jobs(Kingdom& kingdom) {
     std::vector<Job> jobs;
     const auto list = [&](const PaySite& site, int32_t max_builders) {
@@ -64,15 +60,16 @@ void walk_on(Subject& subject, float dt) {
 void update_subject(const Turn& turn) {
     Subject& subject = turn.subject;
     const float dt = turn.dt;
-    subject.flash = std::max(subject.flash - 3 * dt, 0.0F);
-    subject.glow = std::max(subject.glow - dt, 0.0F);
+    num::count_down(subject.flash, 3 * dt);
+    num::count_down(subject.glow, dt);
     subject.state_time += dt;
     subject.cooldown -= dt;
     subject.coin_time -= dt;
 
     hand_over_coin(turn.kingdom, subject, turn.synth);
-    play_role(turn);
+    // First, so that the next swing begins in this very step: who works is never seen idle.
     if (subject.state == SubjectState::Work && subject.state_time >= SWING_TIME) begin(subject, SubjectState::Stand);
+    play_role(turn);
     walk_on(subject, dt);
 }
 
@@ -124,9 +121,9 @@ void spawn_vagrants(Kingdom& kingdom) {
 void update_tool_drops(Kingdom& kingdom, float dt) {
     for (ToolDrop& drop : kingdom.tool_drops) {
         drop.age += dt;
-        if (drop.y >= TOOL_FLOOR) continue;
+        if (drop.y >= ToolDrop::FLOOR) continue;
         drop.vy += 400 * dt;
-        drop.y = std::min(drop.y + drop.vy * dt, TOOL_FLOOR);
+        drop.y = std::min(drop.y + drop.vy * dt, ToolDrop::FLOOR);
     }
     std::erase_if(kingdom.tool_drops, [](const ToolDrop& drop) { return drop.age > TOOL_LIFE; });
 }

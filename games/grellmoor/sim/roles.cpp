@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numbers>
 #include <optional>
 #include <vector>
 
@@ -23,10 +22,6 @@ constexpr float STALK_SPEED = 20.48F;
 constexpr float JOIN_TIME = 0.6F;
 constexpr float EQUIP_TIME = 0.45F;
 constexpr uint8_t MAX_CARRIED = 4;
-
-// Slots of the palette.
-constexpr uint8_t GOLD = 37;
-constexpr uint8_t STRAW = 85;
 
 // --- Walking ---
 
@@ -123,7 +118,7 @@ bool gather_coin(const Turn& turn, float reach) {
 // --- Vagrants ---
 
 void hop_and_join(Subject& subject) {
-    const float hop = std::sin(std::numbers::pi_v<float> * subject.state_time / JOIN_TIME);
+    const float hop = std::sin(math::PI * subject.state_time / JOIN_TIME);
     subject.lift = -8 * std::max(hop, 0.0F);
     if (subject.state_time < JOIN_TIME) return;
     subject.lift = 0;
@@ -159,7 +154,7 @@ bool fetch_dropped_tool(const Turn& turn) {
     Kingdom& kingdom = turn.kingdom;
     std::vector<ToolDrop>& drops = kingdom.tool_drops;
     const auto nearest =
-        nearest_within(drops, turn.subject.x, 300, [](const ToolDrop& drop) { return drop.y >= TOOL_FLOOR; });
+        nearest_within(drops, turn.subject.x, 300, [](const ToolDrop& drop) { return drop.y >= ToolDrop::FLOOR; });
     if (!nearest) return false;
     const ToolDrop drop = drops[*nearest];
     if (is_night(kingdom.clock) && !is_defended(kingdom, drop.x, 0)) return false;

@@ -9,8 +9,6 @@
 
 namespace grellmoor::sim {
 
-inline constexpr float TOOL_FLOOR = 193; // where dropped tools come to lie
-
 // Something that is being built.
 struct Job {
     PaySite site;

@@ -17,14 +17,12 @@ constexpr float WALK_SPEED = 32;
 constexpr float GALLOP_SPEED = 57.6F;
 constexpr float DOUBLE_TAP_TIME = 0.3F;
 constexpr float DUST_Y = GROUND_Y - 1;
-constexpr uint8_t DUST_COLOUR = 18;
-constexpr uint8_t GRASS_COLOUR = 37;
-constexpr uint8_t BREATH_COLOUR = 88;
 
 // What the player wants of the mount in this step.
 struct Reins {
     float direction = 0; // -1, 0 or 1
     bool gallop = false;
+    bool spurred = false; // anew
     bool slow_down = false;
 };
 
@@ -45,6 +43,7 @@ Reins read_reins(Kingdom& kingdom, const Buttons& buttons) {
     return {
         .direction = static_cast<float>(buttons.held.right - buttons.held.left),
         .gallop = tapped_twice || buttons.held.b,
+        .spurred = tapped_twice || buttons.pressed(&HeldButtons::b),
         .slow_down = buttons.released(&HeldButtons::b),
     };
 }
@@ -52,10 +51,20 @@ Reins read_reins(Kingdom& kingdom, const Buttons& buttons) {
 void kick_dust(Kingdom& kingdom, uint32_t count, float ahead, float speed, float lift) {
     const Monarch& monarch = kingdom.monarch;
     const Vec2 hoof = {monarch.x + ahead * monarch.facing, DUST_Y};
-    burst(kingdom, count, ParticleKind::Dust, DUST_COLOUR, hoof, speed, lift);
+    burst(kingdom, count, ParticleKind::Dust, EARTH, hoof, speed, lift);
 }
 
 // --- Gaits ---
+
+bool can_graze(const Kingdom& kingdom) {
+    const float x = kingdom.monarch.x;
+    return !tree_within(kingdom, x, 10) && std::fabs(x - KEEP_X) > 40;
+}
+
+void snort(Synth& synth) {
+    synth.push_noise_burst(NoiseFilter::BandPass, 900, 0.7F, 0.09F, 0.3F);
+    synth.push_noise_burst(NoiseFilter::LowPass, 500, 0.7F, 0.06F, 0.2F, 0.12F);
+}
 
 bool is_paying(const Kingdom& kingdom) { return kingdom.ring.phase > PayPhase::Pressed; }
 
@@ -66,10 +75,11 @@ void halt(Monarch& monarch) {
     monarch.idle_time = 0;
 }
 
-// A tired mount rears instead.
-void spur(Kingdom& kingdom, Synth& synth) {
+// A tired mount rears at a new spur, and otherwise walks on.
+void spur(Kingdom& kingdom, const Reins& reins, Synth& synth) {
     Monarch& monarch = kingdom.monarch;
     if (monarch.tired_time > 0) {
+        if (!reins.spurred) return;
         monarch.gait = MountGait::Rear;
         monarch.rear_time = 0;
         synth.push_tone(ToneWave::Saw, 620, 900, 0.18F, 0.05F);
@@ -86,7 +96,7 @@ void walk(Kingdom& kingdom, const Reins& reins, Synth& synth, float dt) {
     if (reins.direction == 0) {
         halt(monarch);
     } else if (reins.gallop && !is_paying(kingdom)) {
-        spur(kingdom, synth);
+        spur(kingdom, reins, synth);
     }
 }
 
@@ -118,7 +128,7 @@ void stand(Kingdom& kingdom, const Reins& reins, Synth& synth, float dt) {
     monarch.idle_time += dt;
     if (reins.direction != 0) {
         monarch.gait = MountGait::Walk;
-        if (reins.gallop && !is_paying(kingdom)) spur(kingdom, synth);
+        if (reins.gallop && !is_paying(kingdom)) spur(kingdom, reins, synth);
     } else if (monarch.idle_time > 1.7F && !is_dark(kingdom.clock) && monarch.fed_time < 36 && !is_paying(kingdom) &&
                can_graze(kingdom)) {
         monarch.gait = MountGait::Eat;
@@ -147,7 +157,7 @@ void eat(Kingdom& kingdom, const Reins& reins, Synth& synth, float dt) {
     monarch.gait = MountGait::Stand;
     snort(synth);
     const Vec2 mouth = {monarch.x + 14 * monarch.facing, 190};
-    burst(kingdom, 10, ParticleKind::Sparkle, GRASS_COLOUR, mouth, 22, 12);
+    burst(kingdom, 10, ParticleKind::Sparkle, GOLD, mouth, 22, 12);
 }
 
 void rear(Kingdom& kingdom, const Reins&, Synth&, float dt) {
@@ -173,8 +183,8 @@ void move(Monarch& monarch, float direction, bool among_trees, float dt) {
     float speed = 0;
     if (monarch.gait == MountGait::Walk) speed = WALK_SPEED * direction;
     if (galloping) speed = GALLOP_SPEED * monarch.facing;
-    monarch.vx += (speed - monarch.vx) * std::min((galloping ? 3.5F : 6.0F) * dt, 1.0F);
-    if (rearing) monarch.vx *= 1 - std::min(6 * dt, 1.0F);
+    monarch.vx += (speed - monarch.vx) * eased(galloping ? 3.5F : 6.0F, dt);
+    if (rearing) monarch.vx *= 1 - eased(6, dt);
 
     const float pace = among_trees ? 0.8F * monarch.vx : monarch.vx;
     monarch.x = num::clamp(monarch.x + dt * pace, 250.0F, 2950.0F);
@@ -209,7 +219,7 @@ void pant(Kingdom& kingdom, Synth& synth, float dt) {
     monarch.snort_time += dt;
     if (monarch.snort_time <= 1.5F) return;
     monarch.snort_time = 0;
-    burst(kingdom, 4, ParticleKind::Puff, BREATH_COLOUR, {monarch.x + 18 * monarch.facing, 174}, 10, 6);
+    burst(kingdom, 4, ParticleKind::Puff, BREATH, {monarch.x + 18 * monarch.facing, 174}, 10, 6);
     snort(synth);
 }
 
@@ -228,7 +238,7 @@ void trail(std::span<Vec2> chain, const Drape& drape, const Monarch& monarch, fl
     const float haste = std::fabs(monarch.vx) / GALLOP_SPEED;
     const float amplitude = 0.6F + 1.6F * haste;
     const Vec2 link = mix(drape.hanging, drape.flying, std::min(haste, 1.0F));
-    const float ease = std::min(18 * dt, 1.0F);
+    const float ease = eased(18, dt);
     for (size_t i = 0; i < chain.size(); ++i) {
         const auto k = static_cast<float>(i);
         const float sway = amplitude * std::sin(7 * time + 0.9F * k);
@@ -243,8 +253,8 @@ void trail(std::span<Vec2> chain, const Drape& drape, const Monarch& monarch, fl
 void update_ruler(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float dt) {
     Monarch& monarch = kingdom.monarch;
     const Reins reins = read_reins(kingdom, buttons);
-    monarch.tired_time = std::fmax(monarch.tired_time - dt, 0.0F);
-    monarch.hurt_cooldown = std::fmax(monarch.hurt_cooldown - dt, 0.0F);
+    num::count_down(monarch.tired_time, dt);
+    num::count_down(monarch.hurt_cooldown, dt);
     monarch.fed_time = std::fmax(monarch.fed_time - dt, -1.0F);
 
     GAITS[static_cast<size_t>(monarch.gait)](kingdom, reins, synth, dt);
@@ -255,16 +265,6 @@ void update_ruler(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float 
 
     trail(monarch.cloak, CLOAK, monarch, kingdom.time, dt);
     trail(monarch.tail, TAIL, monarch, kingdom.time, dt);
-}
-
-bool can_graze(const Kingdom& kingdom) {
-    const float x = kingdom.monarch.x;
-    return !tree_within(kingdom, x, 10) && std::fabs(x - KEEP_X) > 40;
-}
-
-void snort(Synth& synth) {
-    synth.push_noise_burst(NoiseFilter::BandPass, 900, 0.7F, 0.09F, 0.3F);
-    synth.push_noise_burst(NoiseFilter::LowPass, 500, 0.7F, 0.06F, 0.2F, 0.12F);
 }
 
 } // namespace grellmoor::sim

@@ -1,7 +1,7 @@
 // The rules of the kingdom. sim::step runs once for each frame and calls the rest in the order of this page.
 //
-// Subjects, Murk and arrows take from and add to each other's lists while these are walked through: hold indexes, never
-// references, over a call that takes the kingdom.
+// While a list is walked through, nothing adds to it or removes from it: what is gone is marked, and leaves the list at
+// the end of its step. So references into a list hold for as long as its step lasts.
 #pragma once
 
 #include "engine/base/vec.h"
@@ -36,15 +36,11 @@ void step(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float dt);
 // --- The ruler: ruler.cpp ---
 
 void update_ruler(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float dt);
-bool can_graze(const Kingdom& kingdom);
-void snort(Synth& synth);
 
 // --- Coins: coins.cpp ---
 
 // The ring, the payment into it, what lies about, and the buried chest.
 void update_coins(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float dt);
-// Into the ring's next slot, if one is free and the purse is not empty.
-void pay_coin(Kingdom& kingdom, Synth& synth);
 // Ends the payment; its coins fall to the ground.
 void refund_ring(Kingdom& kingdom, Synth& synth);
 // The middle of a slot, and of a coin on its way there.
@@ -99,6 +95,21 @@ void update_arrows(Kingdom& kingdom, Synth& synth, float dt); // wild.cpp
 uint32_t next_random(Kingdom& kingdom);
 // From 0 to 1, both included.
 inline float random_unit(Kingdom& kingdom) { return unit(next_random(kingdom)); }
+
+// What particles are drawn in: slots of ART_PALETTE, from 1.
+inline constexpr uint8_t FOLIAGE = 11;
+inline constexpr uint8_t EARTH = 18;
+inline constexpr uint8_t DUST = 19;
+inline constexpr uint8_t WOOD = 25;
+inline constexpr uint8_t STONE = 31;
+inline constexpr uint8_t GOLD = 37;
+inline constexpr uint8_t ASH = 68;
+inline constexpr uint8_t BLOOD = 69; // of the Murk
+inline constexpr uint8_t SOUL = 70;
+inline constexpr uint8_t FIRE = 76;
+inline constexpr uint8_t GLOW = 78;
+inline constexpr uint8_t STRAW = 85;
+inline constexpr uint8_t BREATH = 88;
 
 void burst(Kingdom& kingdom, uint32_t count, ParticleKind kind, uint8_t colour, Vec2 position, float speed, float lift);
 void update_particles(Kingdom& kingdom, float dt);

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "engine/base/vec.h"
+#include "engine/game/buttons.h"
 
 #include <array>
 #include <cstdint>
@@ -83,9 +84,11 @@ struct RingCoin {
 
 // A coin of a finished payment, on its way into what it bought.
 struct FlyingCoin {
+    static constexpr float FLIGHT = 0.28F; // seconds
+
     float from_x = 0;
     float from_y = 0;
-    float age = 0; // it arrives at 0.28
+    float age = 0;
 };
 
 // A row of slots over something that can be bought, and the payment into it.
@@ -101,15 +104,19 @@ struct CoinRing {
     std::vector<FlyingCoin> flying;
     float fly_x = 0; // where they fly to
     float fly_y = 0;
+
+    bool is_tap = false; // Pressed by a press of its own: one let go soon tosses a coin. Not saved
 };
 
 struct LooseCoin {
+    static constexpr uint8_t RESTING = 3; // in place of a number of bounces
+
     float x = 0;
     float y = 0;
     float vx = 0;
     float vy = 0;
     float age = 0;
-    uint8_t bounces = 0; // 3 when it rests
+    uint8_t bounces = 0;
     bool tossed = false; // by the ruler
     float spin = 0;      // radians
 };
@@ -284,6 +291,8 @@ struct Arrow {
 };
 
 struct ToolDrop {
+    static constexpr float FLOOR = 193; // the row where it comes to lie
+
     float x = 0;
     float y = 0;
     float vy = 0;
@@ -360,7 +369,9 @@ struct Kingdom {
     uint32_t kills = 0;
     bool red_moon = false; // tonight
 
-    std::vector<Particle> particles; // not saved
+    // Not saved.
+    std::vector<Particle> particles;
+    std::optional<Buttons> frozen_buttons; // of the last frozen step, and of the last one before the freeze
 };
 
 // When the Murk are about and people stay close.

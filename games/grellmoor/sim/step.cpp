@@ -1,5 +1,5 @@
 #include "engine/base/number.h"
-#include "engine/game/buttons.h"
+#include "engine/game/freeze.h"
 #include "games/grellmoor/sim/sim.h"
 
 #include <algorithm>
@@ -14,15 +14,13 @@ constexpr float DUSK = 20.5F;
 constexpr float HOURS_PER_SECOND = 0.1F;
 constexpr uint32_t ENDURED_DAY = 11; // ten nights are survived
 
-void fade(float& timer, float amount) { timer = std::fmax(timer - amount, 0.0F); }
-
 void fade_timers(Kingdom& kingdom, float dt) {
-    fade(kingdom.banner_time, dt);
-    fade(kingdom.purse_show, dt);
-    fade(kingdom.purse_bounce, dt);
-    fade(kingdom.keep_flash, dt);
-    fade(kingdom.shake, 6 * dt);
-    for (Wall& wall : kingdom.walls) fade(wall.hit_time, dt);
+    num::count_down(kingdom.banner_time, dt);
+    num::count_down(kingdom.purse_show, dt);
+    num::count_down(kingdom.purse_bounce, dt);
+    num::count_down(kingdom.keep_flash, dt);
+    num::count_down(kingdom.shake, 6 * dt);
+    for (Wall& wall : kingdom.walls) num::count_down(wall.hit_time, dt);
 }
 
 void mourn_crown(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float dt) {
@@ -61,19 +59,22 @@ void advance_clock(Kingdom& kingdom, Synth& synth, float dt) {
 void follow_ruler(Kingdom& kingdom, float dt) {
     const Monarch& monarch = kingdom.monarch;
     const float look_ahead = monarch.gait == MountGait::Gallop ? 70.0F : std::fabs(monarch.vx) > 1 ? 40.0F : 26.0F;
-    kingdom.camera_lead += (monarch.facing * look_ahead - kingdom.camera_lead) * std::min(1.6F * dt, 1.0F);
+    kingdom.camera_lead += (monarch.facing * look_ahead - kingdom.camera_lead) * eased(1.6F, dt);
     const float wanted = num::clamp(monarch.x - 180 + kingdom.camera_lead, 0.0F, MAX_CAMERA_X);
-    kingdom.camera_x += (wanted - kingdom.camera_x) * std::min(5 * dt, 1.0F);
+    kingdom.camera_x += (wanted - kingdom.camera_x) * eased(5, dt);
 }
 
 } // namespace
 
-void step(Kingdom& kingdom, const Buttons& buttons, Synth& synth, float dt) {
+void step(Kingdom& kingdom, const Buttons& given, Synth& synth, float dt) {
     kingdom.time += dt;
+    const Buttons buttons = through_freeze(kingdom.frozen_buttons, given);
     if (kingdom.freeze_time > 0) {
+        kingdom.frozen_buttons = buttons;
         kingdom.freeze_time -= dt;
         return;
     }
+    kingdom.frozen_buttons.reset();
     fade_timers(kingdom, dt);
     kingdom.play_clock += dt;
     if (kingdom.game_over) {

@@ -15,11 +15,6 @@ constexpr float GRAVITY = 260; // of arrows
 constexpr float ARROW_FLOOR = 194;
 constexpr float JUST_STUCK = 0.02F; // until then an arrow still hits
 
-// Slots of the palette.
-constexpr uint8_t BLOOD = 69; // of the Murk
-constexpr uint8_t SOUL = 70;
-constexpr uint8_t BREATH = 88;
-
 // --- Animals ---
 
 void populate(Kingdom& kingdom, float dt) {

@@ -3,13 +3,12 @@
 #include "games/grellmoor/view/view.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace grellmoor::render {
 
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
+using math::PI;
 
 // What is farther than this from the middle of the view is not drawn.
 constexpr float FIGURE_RANGE = 220;
@@ -74,8 +73,8 @@ struct Gait {
 };
 
 Pose moving_pose(const Subject& subject, const Gait& gait) {
-    const float sine = std::sin(2 * PI * subject.gait_phase);
-    const float cosine = std::cos(2 * PI * subject.gait_phase);
+    const float sine = std::sin(math::TURN * subject.gait_phase);
+    const float cosine = std::cos(math::TURN * subject.gait_phase);
     return {.back_foot = {gait.stride * sine, gait.raise * std::fmax(cosine, 0.0F)},
             .front_foot = {-gait.stride * sine, gait.raise * std::fmax(-cosine, 0.0F)},
             .lean = gait.lean,
@@ -312,7 +311,7 @@ void draw_coin(Scene& scene, const CoreSprite& sprite, Vec2 at, float flash = 0)
 }
 
 void draw_loose_coin(Scene& scene, const LooseCoin& coin) {
-    const bool lies = coin.bounces >= 3;
+    const bool lies = coin.bounces >= LooseCoin::RESTING;
     draw_coin(scene, lies ? scene.art[Sprite::Coin1] : coin_frame(scene, coin.spin), {coin.x, coin.y});
     const bool glints = lies && std::fmod(coin.age + 0.37F * coin.x, 2.4F) < 0.15F;
     if (!glints) return;
@@ -321,7 +320,7 @@ void draw_loose_coin(Scene& scene, const LooseCoin& coin) {
 
 // It turns while it falls and ends up flat on the ground.
 void draw_dropped_tool(Scene& scene, const ToolDrop& drop) {
-    const float angle = PI / 2 + 0.2F * (193 - drop.y);
+    const float angle = PI / 2 + 0.2F * (ToolDrop::FLOOR - drop.y);
     draw_turned(scene, scene.art[Sprite::Bow + static_cast<size_t>(drop.tool)], drop.x, drop.y, angle, {.layer = 112});
 }
 
@@ -347,7 +346,7 @@ void draw_ring(Scene& scene, const CoinRing& ring) {
         }
     }
     for (const FlyingCoin& coin : ring.flying) {
-        const float progress = num::clamp(coin.age / 0.28F, 0.0F, 1.0F);
+        const float progress = num::clamp(coin.age / FlyingCoin::FLIGHT, 0.0F, 1.0F);
         const Vec2 at = mix(Vec2{coin.from_x, coin.from_y}, Vec2{ring.fly_x, ring.fly_y}, progress * progress);
         draw_coin(scene, coin_frame(scene, 20 * coin.age), at);
     }

@@ -3,12 +3,11 @@
 #include "engine/base/number.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace grellmoor::render {
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
+using math::PI;
 constexpr size_t MAX_LIGHTS = 16;
 
 // --- The light of the hour ---
@@ -147,7 +146,7 @@ void draw_stars(Scene& scene) {
         const auto row = static_cast<int32_t>(hash32(13 * star + 5) % 120);
         scene.core.plot(scene.camera_x + column, row,
                         {.albedo = brightness > 0.8F ? 0xE8EEF8U : 0x8A9AB8U,
-                         .layer = 250,
+                         .layer = 255, // the sky's: whatever is nearer shines on the whole block around it
                          .emission = num::to_u8(brightness * 120)});
     }
 }

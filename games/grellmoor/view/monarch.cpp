@@ -2,13 +2,12 @@
 #include "games/grellmoor/view/view.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace grellmoor::render {
 
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
+using math::PI;
 
 constexpr uint32_t COAT = 0x76543A; // of the mount
 constexpr uint32_t COAT_SHADE = 0x4C3424;
@@ -38,7 +37,7 @@ Vec2 Seat::at(float ahead, float below) const {
 
 Seat seat_of(const Monarch& monarch, float time) {
     constexpr float BELLY = 187;
-    const float turn = 2 * PI * monarch.stride_phase;
+    const float turn = math::TURN * monarch.stride_phase;
     float bob = 0; // upward
     float tilt = 0;
     switch (monarch.gait) {
@@ -76,7 +75,7 @@ Vec2 hoof_target(const Monarch& monarch, const Seat& seat, const MountLeg& leg, 
     const Vec2 ground{seat.pivot.x + (leg.ahead - HIND) * seat.facing, GROUND_Y - 0.5F};
     const bool gallops = monarch.gait == MountGait::Gallop;
     if (gallops || monarch.gait == MountGait::Walk) {
-        const float turn = 2 * PI * (monarch.stride_phase - (gallops ? leg.gallop_beat : leg.walk_beat));
+        const float turn = math::TURN * (monarch.stride_phase - (gallops ? leg.gallop_beat : leg.walk_beat));
         const float reach = gallops ? 6.5F : 3.5F;
         const float raise = gallops ? 4.5F : 2.0F;
         return ground + Vec2{reach * std::cos(turn) * seat.facing, raise * std::fmin(std::sin(turn), 0.0F)};

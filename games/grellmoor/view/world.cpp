@@ -2,13 +2,12 @@
 #include "games/grellmoor/view/view.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace grellmoor::render {
 
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
+using math::PI;
 
 // What stands farther than this from the middle of the view is not drawn.
 constexpr float SITE_RANGE = 240;

@@ -22,10 +22,11 @@ protected:
     }
 
     void run(float seconds, bool hold = false) {
-        Buttons buttons;
-        buttons.held.a = hold;
         const int steps = static_cast<int>(std::lround(seconds / DT));
-        for (int i = 0; i < steps; ++i) sim::update_coins(kingdom, buttons, synth, DT);
+        for (int i = 0; i < steps; ++i) {
+            buttons = {{.a = hold}, buttons.held};
+            sim::update_coins(kingdom, buttons, synth, DT);
+        }
     }
 
     void add_wall(float x, uint8_t level = 0) {
@@ -33,6 +34,7 @@ protected:
     }
 
     Kingdom kingdom;
+    Buttons buttons;
     Synth synth;
 };
 
@@ -50,6 +52,20 @@ TEST_F(GrellmoorCoins, ATapTossesOneCoinUnlessThePurseIsEmpty) {
     run(DT);
     EXPECT_EQ(kingdom.loose_coins.size(), 1U);
     EXPECT_EQ(kingdom.ring.phase, PayPhase::Idle);
+}
+
+TEST_F(GrellmoorCoins, AHeldButtonThatDidSomethingElseTossesNothing) {
+    buttons.held.a = true; // chose a row of a menu
+    run(0.1F, true);
+    run(DT);
+    EXPECT_EQ(kingdom.monarch.coins, 10U);
+
+    add_wall(1000); // costs 1
+    while (!kingdom.walls[0].build) run(DT, true);
+    run(0.1F, true);
+    run(DT);
+    EXPECT_EQ(kingdom.monarch.coins, 9U);
+    EXPECT_TRUE(kingdom.loose_coins.empty());
 }
 
 TEST_F(GrellmoorCoins, ALongPressWithoutARingOnlyShowsThePurse) {

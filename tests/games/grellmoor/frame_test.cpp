@@ -20,7 +20,8 @@ struct GrellmoorFrame : testing::Test {
         std::vector<std::pair<int, int>> found;
         for (int y = 0; y < 120; ++y) {
             for (int x = 0; x < FRAME_WIDTH; ++x) {
-                if (core.gbuf.at(x, y).layer == 250) found.emplace_back(x, y);
+                const uint32_t albedo = core.gbuf.at(x, y).albedo & 0xFFFFFF;
+                if (albedo == 0xE8EEF8 || albedo == 0x8A9AB8) found.emplace_back(x, y);
             }
         }
         return found;

@@ -117,7 +117,11 @@ TEST_F(GrellmoorPeople, BuildersHammerFellAndRepair) {
     wall.hp = 5;
     add_tree(1500);
     sim::apply_purchase(kingdom, {PaySite::Keep}, synth);
-    run(7); // most of it on the way
+    while (kingdom.subjects[0].state != SubjectState::Work) run(DT);
+    for (int i = 0; i < 60; ++i) {
+        run(DT);
+        EXPECT_EQ(kingdom.subjects[0].state, SubjectState::Work) << i; // without a pause between two blows
+    }
     EXPECT_EQ(kingdom.keep_build->work_done, 2);
     kingdom.keep_build.reset();
     run(DT);

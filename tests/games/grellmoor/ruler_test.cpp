@@ -64,6 +64,10 @@ TEST_F(GrellmoorRuler, GallopTakesStaminaAndBreath) {
     for (int i = 0; i < 2000 && monarch.tired_time == 0; ++i) ride(RIGHT_B, 0.025F);
     EXPECT_EQ(monarch.tired_time, 18);
     EXPECT_EQ(monarch.gait, MountGait::Walk);
+    const float x = monarch.x;
+    ride(RIGHT_B, 2);
+    EXPECT_GT(monarch.x, x + 60); // it walks on, and rears at a new spur
+    ride(RIGHT, 0.1F);
     ride(RIGHT_B, 0.5F);
     EXPECT_EQ(monarch.gait, MountGait::Rear);
     ride(NOTHING, 0.5F);

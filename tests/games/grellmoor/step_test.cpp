@@ -29,6 +29,22 @@ TEST_F(GrellmoorStep, FrozenWorldOnlyAges) {
     EXPECT_GT(kingdom.clock, 6.5F);
 }
 
+TEST_F(GrellmoorStep, WhatHappensToButtonsInAFreezeCounts) {
+    const HeldButtons gallop{.right = true, .b = true}, toss{.right = true, .a = true};
+    buttons = {gallop, gallop};
+    kingdom.monarch.gait = MountGait::Gallop;
+    kingdom.freeze_time = 0.08F;
+    step();
+    buttons.held = toss;
+    step();
+    buttons.previous = toss;
+    step();
+    EXPECT_EQ(kingdom.monarch.gait, MountGait::Walk);
+    buttons.held = {};
+    step();
+    EXPECT_EQ(kingdom.monarch.coins, 5U);
+}
+
 TEST_F(GrellmoorStep, DawnCountsTheDays) {
     kingdom.red_moon = true;
     for (const auto& [day, banner] : {std::pair{3U, "DAY IV"}, {10U, "GRELLMOOR ENDURES"}, {11U, "DAY XII"}}) {
@@ -73,6 +89,11 @@ TEST_F(GrellmoorStep, LostCrownWaitsForANewPress) {
     step();
     EXPECT_FALSE(kingdom.game_over);
     EXPECT_EQ(kingdom.day, 1U);
+    buttons.previous.a = true;
+    step();
+    buttons.held.a = false;
+    step();
+    EXPECT_EQ(kingdom.monarch.coins, 6U); // that A tosses no coin
 }
 
 TEST_F(GrellmoorStep, CameraStaysInTheWorld) {

@@ -1,6 +1,7 @@
 #include "games/kurvane/game.h"
 
 #include "engine/base/file.h"
+#include "engine/render/load_progress.h"
 #include "games/kurvane/models.h"
 
 #include <gtest/gtest.h>
@@ -100,7 +101,10 @@ TEST_F(RaceMenus, RacingOnTakesTheNextStageIfThereIsOne) {
         game->stage = stage;
         game->race.next_stage_unlocked = next_unlocked;
         game->screen = RaceScreen::Results;
-        press([](auto& g, auto& buttons, auto& s) { update_results(g, buttons, s, 0.03F); }, &HeldButtons::a);
+        const MenuUpdate update = [](auto& g, auto& buttons, auto& s) { update_results(g, buttons, s, 0.3F); };
+        press(update, &HeldButtons::x); // still meant for the race
+        EXPECT_EQ(game->screen, RaceScreen::Results);
+        press(update, &HeldButtons::a);
         EXPECT_EQ(game->screen, RaceScreen::Racing);
         return game->stage;
     };
@@ -147,6 +151,12 @@ TEST_F(RaceMenus, AnotherSkyBakesTheSpritesOverSeveralFrames) {
     EXPECT_TRUE(game->bake_active);
     EXPECT_EQ(baked_after(3), std::pair(size_t{40}, size_t{40}));
     EXPECT_FALSE(game->bake_active);
+
+    std::vector<float> progress;
+    install_load_progress_hook([&](float done) { progress.push_back(done); });
+    game->prepare_sprite_bakes(); // all at once: the player sees how far it is
+    install_load_progress_hook({});
+    EXPECT_EQ(progress, (std::vector<float>{0, 0.5F, 1}));
 }
 
 TEST(RaceCars, GlassShinesAndLampsDoNot) {

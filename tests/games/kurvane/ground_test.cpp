@@ -1,5 +1,5 @@
 #include "engine/stack_engine/tint.h"
-#include "games/kurvane/hex.h"
+#include "games/kurvane/tables.h"
 #include "games/kurvane/track.h"
 
 #include <gtest/gtest.h>

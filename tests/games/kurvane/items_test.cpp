@@ -110,9 +110,10 @@ TEST_F(ItemTest, HomingOnTheSameSpotKeepsTheDirection) {
 }
 
 TEST_F(ItemTest, OilLiesOnTheRoad) {
+    const auto paint = game.ground.paint;
     use(OilMine);
-    EXPECT_NE(game.ground.display, game.ground.paint);
-    EXPECT_NE(game.ground.paint[0], 0U);
+    EXPECT_NE(game.ground.display, paint);
+    EXPECT_EQ(game.ground.paint, paint); // gone in the next race
     ASSERT_EQ(race.oil_mines.size(), 1U);
     race.rivals[2].x = race.oil_mines[0].x;
     race.rivals[2].y = race.oil_mines[0].y + 10;

@@ -1,5 +1,4 @@
 #include "games/kurvane/game.h"
-#include "games/kurvane/hex.h"
 #include "games/kurvane/models.h"
 #include "games/kurvane/screens.h"
 #include "games/kurvane/view.h"
@@ -143,6 +142,24 @@ TEST_F(RacePictures, TheReticleClosesInOnItsTarget) {
     race.lock.target = 3; // nobody
     draw_race_hud(*game, canvas);
     EXPECT_NE(corner(13), hex(0xFF4448));
+}
+
+TEST_F(RacePictures, ANewTextMovesOlderOnesUp) {
+    constexpr uint32_t NEW = hex(0xFF00FF), OLD = hex(0x00FF00);
+    push_floating_text(game->race, "+800", 1050, 0, OLD);
+    age_race_effects(game->race, 0.3F);
+    push_floating_text(game->race, "SUPER-TURBO!", 1050, 0, NEW);
+    draw_race_hud(*game, canvas);
+    const auto first_row = [this](uint32_t colour) {
+        int y = 0;
+        while (y < FRAME_HEIGHT && !shows(colour, 0, y, FRAME_WIDTH, 1)) ++y;
+        return y;
+    };
+    EXPECT_EQ(first_row(OLD), first_row(NEW) - 10);
+
+    game->camera.x = 1300; // has driven on
+    draw_race_hud(*game, canvas);
+    EXPECT_FALSE(shows(NEW));
 }
 
 TEST_F(RacePictures, TheMostUrgentMessageStandsInTheBanner) {

@@ -129,7 +129,48 @@ TEST_F(RaceTest, RoadEdgesHoldTheCarButLetItSlideAlong) {
         EXPECT_EQ(game.toast, each.warning);
         EXPECT_LE(nearest_to(game.track, player).distance, each.edge + 6);
         EXPECT_GT(player.progress, 300) << each.warning;
+
+        RaceCar& rival = race.rivals[0];
+        for (RaceCar* car : {&player, &rival}) {
+            put(*car, 200, -each.edge + 2);
+            car->vx = -300 * game.track.road[200].normal.x;
+            car->vy = -300 * game.track.road[200].normal.y;
+            car->spin_time = 0.5F;
+        }
+        hold({}, 10);
+        EXPECT_NEAR(nearest_to(game.track, player).distance, each.edge, 0.1F) << "spinning";
+        EXPECT_NEAR(nearest_to(game.track, rival).distance, each.edge, 0.1F) << "spinning";
     }
+}
+
+TEST_F(RaceTest, WhoeverHasSpunTurnsBackTheShortWay) {
+    for (RaceCar* car : {&player, &race.rivals[0]}) {
+        car->spin_time = 2;
+        float turned = 0;
+        for (int i = 0; i < 96; ++i) {
+            const float before = car->drift_angle;
+            hold({});
+            if (car->spin_time <= 0) turned += std::fabs(car->drift_angle - before);
+        }
+        EXPECT_LE(turned, math::PI + 0.5F);
+    }
+}
+
+TEST_F(RaceTest, RivalsStopBehindTheEndOfASprint) {
+    start(1);
+    for (uint32_t i = 0; i < 3; ++i) {
+        put(race.rivals[i], 300 - 8 * i, race.rivals[i].lane);
+        race.rivals[i].checkpoints = 7;
+        race.rivals[i].item_timer = 0;
+    }
+    put(player, 290);
+    hold({}, 200);
+    for (const RaceCar& rival : race.rivals) {
+        EXPECT_EQ(rival.speed, 0);
+        EXPECT_GE(rival.sample, 308U);
+    }
+    EXPECT_GT(race.rivals[0].progress, race.rivals[1].progress);
+    EXPECT_GT(race.rivals[1].progress, race.rivals[2].progress);
 }
 
 TEST_F(RaceTest, WaterAndPropsStopTheCar) {
@@ -172,10 +213,13 @@ TEST_F(RaceTest, StandsStillAfterATakedownThenRunsSlowly) {
     race.freeze = 0.05F;
     race.slowmo = 0.05F;
     race.shake = 0.3F;
-    hold({.a = true}, 2);
+    race.nitro_bar = 1;
+    hold({.a = true, .x = true}, 2);
     EXPECT_EQ(race.race_clock, 0);
     EXPECT_EQ(player.speed, 0);
-    hold({.a = true}, 3);
+    game.step_race({{.a = true, .x = true}, {.a = true, .x = true}}, synth, STEP);
+    EXPECT_TRUE(says("NITRO BOOST!")); // pressed while all stood still
+    hold({.a = true}, 2);
     EXPECT_FLOAT_EQ(race.race_clock, STEP * (0.42F + 0.42F + 1));
     hold({.select = true});
     EXPECT_EQ(game.screen, RaceScreen::PitWall);

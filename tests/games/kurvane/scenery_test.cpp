@@ -1,4 +1,3 @@
-#include "games/kurvane/hex.h"
 #include "games/kurvane/models.h"
 #include "games/kurvane/tables.h"
 
