@@ -83,6 +83,14 @@ void push_player_text(Race& race, std::string text, uint32_t colour) {
     push_floating_text(race, std::move(text), race.player.x, race.player.y, colour);
 }
 
+void push_hit_text(KurvaneDriftGame& game, const RaceCar& rival, std::string text, uint32_t colour) {
+    const Vec2 at = game.camera.project(rival.x, rival.y);
+    const bool in_sight =
+        at.x >= 0 && at.x < FRAME_WIDTH && at.y >= FloatingText::TOP && at.y <= FloatingText::BOTTOM;
+    const RaceCar& car = in_sight ? rival : game.race.player;
+    push_floating_text(game.race, std::move(text), car.x, car.y, colour);
+}
+
 void emit_smoke(KurvaneDriftGame& game, float t) {
     Race& race = game.race;
     race.smoke_timer += t;

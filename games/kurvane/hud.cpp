@@ -178,15 +178,14 @@ int free_row(std::span<const TextPlace> others, TextPlace place) {
 
 // The newest stands where it belongs, and older ones move up above it.
 void draw_floating_texts(const KurvaneDriftGame& game, Canvas& canvas) {
-    constexpr int TOP = 28;
     std::vector<TextPlace> taken;
     for (const FloatingText& floating : std::views::reverse(game.race.floating_texts)) {
         const ScreenPoint at = stack_engine::truncated(game.camera.project(floating.x, floating.y, floating.rise));
-        if (!inside_frame(at.x, at.y)) continue;
+        if (!inside_frame(at.x, at.y) || at.y > FloatingText::BOTTOM) continue;
         const int width = font::text_width(floating.text);
-        TextPlace place{num::clamp(at.x - width / 2, 4, 356 - width), num::clamp(at.y, TOP, 242), width};
+        TextPlace place{num::clamp(at.x - width / 2, 4, 356 - width), std::max(at.y, FloatingText::TOP), width};
         place.y = free_row(taken, place);
-        if (place.y < TOP) continue;
+        if (place.y < FloatingText::TOP) continue;
         taken.push_back(place);
         font::draw_text(canvas, place.x + 1, place.y + 1, floating.text, hex(0x0C0C16));
         font::draw_text(canvas, place.x, place.y, floating.text, floating.colour);

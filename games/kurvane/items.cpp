@@ -211,7 +211,7 @@ void strike_rival(KurvaneDriftGame& game, Rocket& rocket, Synth& synth) {
     rocket.life = 0;
     knock_back_rival(game.track, *rival, rocket.x, rocket.y, 1.7F);
     spawn_sparks(game, rival->x, rival->y, item_colour(RaceItem::Rocket), WHITE, 14);
-    push_floating_text(race, "DIRECT HIT +250!", rival->x, rival->y, item_colour(RaceItem::Rocket));
+    push_hit_text(game, *rival, "DIRECT HIT +250!", item_colour(RaceItem::Rocket));
     reward_takedowns(race, 1, 250, 5);
     shake_screen(race, 0.22F);
     play_blast(synth);
@@ -251,7 +251,7 @@ void slip_rival(KurvaneDriftGame& game, OilMine& mine) {
     if (rival == race.rivals.end()) return;
     mine.life = 0;
     knock_back_rival(game.track, *rival, mine.x, mine.y, 1.45F);
-    push_floating_text(race, "OIL SPIN +180!", rival->x, rival->y, item_colour(RaceItem::OilMine));
+    push_hit_text(game, *rival, "OIL SPIN +180!", item_colour(RaceItem::OilMine));
     reward_takedowns(race, 1, 180, 5);
 }
 

@@ -89,6 +89,9 @@ struct EmpRing {
 
 // A short text that rises over the road.
 struct FloatingText {
+    static constexpr int TOP = 28; // rows of the screen: it shows between the instruments
+    static constexpr int BOTTOM = 242;
+
     std::string text;
     float x = 0;
     float y = 0;
@@ -273,5 +276,7 @@ void spawn_sparks(KurvaneDriftGame& game, float x, float y, uint32_t colour_a, u
 void push_floating_text(Race& race, std::string text, float x, float y, uint32_t colour); // effects.cpp
 // Over the player (effects.cpp).
 void push_player_text(Race& race, std::string text, uint32_t colour);
+// What a hit was worth: over the rival, or over the player when the rival is out of sight (effects.cpp).
+void push_hit_text(KurvaneDriftGame& game, const RaceCar& rival, std::string text, uint32_t colour);
 
 } // namespace kurvane_drift

@@ -45,13 +45,12 @@ void drive(const RaceTrack& track, const RaceCar& player, RaceCar& rival, float 
     cross_boost_pads(track, rival);
 }
 
-// Behind the end of a sprint. Places are told by progress, which therefore goes on as if the car did.
+// Behind the end of a sprint.
 void roll_out(RaceCar& rival, float t) {
     num::count_down(rival.speed, 150 * t);
     roll(rival, 5.2F, t);
     rival.drifting = rival.speed > 0; // shows its brake lights
     rival.drift_angle -= eased(7, t) * rival.drift_angle;
-    rival.progress += 10 * t;
 }
 
 void spin(const RaceTrack& track, RaceCar& rival, float t) {
@@ -140,9 +139,11 @@ void step_rivals(KurvaneDriftGame& game, Synth& synth, float t) {
     for (RaceCar& rival : rivals) {
         num::count_down(rival.pad_cooldown, t);
         num::count_down(rival.turbo_time, t);
+        const bool has_arrived = game.track.is_sprint && rival.lap > 1;
+        if (has_arrived) rival.progress += 10 * t; // as if it went on: places and times are told by it
         if (rival.spin_time > 0) {
             spin(game.track, rival, t);
-        } else if (game.track.is_sprint && rival.lap > 1) {
+        } else if (has_arrived) {
             roll_out(rival, t);
         } else {
             drive(game.track, game.race.player, rival, t);

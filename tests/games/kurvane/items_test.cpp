@@ -122,6 +122,12 @@ TEST_F(ItemTest, OilLiesOnTheRoad) {
     EXPECT_FLOAT_EQ(race.rivals[2].spin_time, 1.45F);
     EXPECT_EQ(race.score, 180U);
 
+    put(race.rivals[2], 160); // out of sight: the player still reads what it was worth
+    race.oil_mines = {{.x = race.rivals[2].x, .y = race.rivals[2].y, .life = 5, .by_player = true}};
+    step_projectiles(game, synth, STEP);
+    EXPECT_EQ(race.floating_texts.back().text, "OIL SPIN +180!");
+    EXPECT_EQ(race.floating_texts.back().x, player.x);
+
     race.oil_mines = {{.x = player.x, .y = player.y, .life = 5}, {.x = player.x + 300, .y = player.y, .life = 5}};
     step_projectiles(game, synth, STEP);
     EXPECT_EQ(race.oil_mines.size(), 1U);
