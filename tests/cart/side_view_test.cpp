@@ -96,3 +96,17 @@ TEST(SideView, DoorsTakeThoseWhoStopAtThem) {
     player.hold({}, 60);
     EXPECT_FALSE(game.interior_state.inside_room);
 }
+
+// A scene that this engine can't draw leaves a cart that is steered like any other.
+TEST(SideView, TakesThePlaceOfASceneThatFails) {
+    Player player(R"({"engine": "core", "auto_scene": false, "entities": [{"name": "Gem", "at": [[6, 0]]}],
+        "scene": {"script": "function bake() ground(-6, -6, 6, 6, 0, {1, 2, 3}) end"}})");
+    CartGame& game = player.game;
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_TRUE(game.message.starts_with("Scene error line 1: ground")) << game.message;
+        const float x = game.player.at.x;
+        player.hold({.up = true}, 30);
+        EXPECT_EQ(game.player.at.x, x);
+        game.reset(player.context);
+    }
+}

@@ -59,7 +59,8 @@ void CartGame::reset(RenderContext& context) {
 }
 
 void cart::return_to_first_stage(CartGame& game) {
-    if (game.stage != 0 || game.interior_state.inside_room) game.rebake = true;
+    const bool lost_scene = game.record.scene_error != game.stages[0].scene_error;
+    if (game.stage != 0 || game.interior_state.inside_room || lost_scene) game.rebake = true;
     game.stage = 0;
     game.record = game.stages[0];
     game.new_best = false;

@@ -66,7 +66,10 @@ bool bake_scene(CartGame& game, RenderContext& context) {
         if (!game.custom_error) game.set_script_error(scene.error());
         return true;
     }
+    // The stage goes on as one that never had a scene.
     game.show_error("Scene", scene.error());
+    game.record.scene_error = scene.error();
+    game.record.scene.reset();
     place_camera(game.record, context); // the scene may have moved it
     return false;
 }
