@@ -198,10 +198,8 @@ TEST(CartReference, ListsTheWordsThatTheReaderKnows) {
             Names known = known_words(place);
             std::erase_if(known, [](const std::string& word) { return word.contains('-'); }); // it is read as '_'
             EXPECT_FALSE(known.empty()) << place << " is in no example";
-            EXPECT_EQ(without(known, listed), Names()) << "words of " << place << " without a row";
-            Names unknown = without(listed, known);
-            std::erase_if(unknown, authors::is_plain_word);
-            EXPECT_EQ(unknown, Names()) << "rows for words that " << place << " doesn't know";
+            std::ranges::copy_if(listed, std::inserter(known, known.end()), authors::is_plain_word);
+            expect_listed(listed, known, "words for " + place);
         }
     }
 }

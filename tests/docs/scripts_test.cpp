@@ -71,10 +71,11 @@ Names kit_functions() {
 }
 
 TEST(ScriptDocument, NamesEveryFunctionAndVerb) {
-    EXPECT_EQ(names_of("verb"), Names(std::begin(scene::VERB_NAMES), std::end(scene::VERB_NAMES)));
-    EXPECT_EQ(names_of("game function"), Names(std::begin(cart::SCRIPT_FUNCTIONS), std::end(cart::SCRIPT_FUNCTIONS)));
-    EXPECT_EQ(names_of("built in"), builtins());
-    EXPECT_EQ(names_of("kit function"), kit_functions());
+    expect_listed(names_of("verb"), {std::begin(scene::VERB_NAMES), std::end(scene::VERB_NAMES)}, "verbs");
+    expect_listed(names_of("game function"), {std::begin(cart::SCRIPT_FUNCTIONS), std::end(cart::SCRIPT_FUNCTIONS)},
+                  "functions of the game");
+    expect_listed(names_of("built in"), builtins(), "built-in functions");
+    expect_listed(names_of("kit function"), kit_functions(), "functions of the kit");
 }
 
 // --- Examples ---
@@ -117,7 +118,7 @@ TEST(ScriptDocument, NamesTheOptionsOfVerbs) {
         EXPECT_TRUE(ran) << ran.error() << " in " << example.line;
         Names listed;
         for (const std::string& verb : verbs_in(example.line)) {
-            listed.merge(options_in(rows.at(verb)));
+            if (rows.contains(verb)) listed.merge(options_in(rows[verb]));
             unused[verb] = without(unused[verb], watch.options);
         }
         EXPECT_EQ(without(watch.options, listed), Names()) << "options that no row lists, in " << example.line;
