@@ -149,20 +149,26 @@ void draw_rails(RenderContext& context, float sideways, float bob) {
 
 } // namespace
 
-bool box_on_screen(const Camera& camera, const Area& area, float z0, float z1, float margin) {
-    float left = INFINITY, right = -INFINITY, top = INFINITY, bottom = -INFINITY;
+SeenBox seen_box(const Camera& camera, const Area& area, float z0, float z1) {
+    SeenBox box;
     for (const float x : {area.x0, area.x1}) {
         for (const float y : {area.y0, area.y1}) {
             for (const float z : {z0, z1}) {
                 const Projected corner = camera.project(x, y, z);
-                left = std::fmin(left, corner.x);
-                right = std::fmax(right, corner.x);
-                top = std::fmin(top, corner.y);
-                bottom = std::fmax(bottom, corner.y);
+                box.left = std::fmin(box.left, corner.x);
+                box.right = std::fmax(box.right, corner.x);
+                box.top = std::fmin(box.top, corner.y);
+                box.bottom = std::fmax(box.bottom, corner.y);
             }
         }
     }
-    return left <= FRAME_WIDTH + margin && right >= -margin && bottom >= -margin && top <= FRAME_HEIGHT + margin;
+    return box;
+}
+
+bool box_on_screen(const Camera& camera, const Area& area, float z0, float z1, float margin) {
+    const SeenBox box = seen_box(camera, area, z0, z1);
+    return box.left <= FRAME_WIDTH + margin && box.right >= -margin && box.bottom >= -margin &&
+           box.top <= FRAME_HEIGHT + margin;
 }
 
 // Whichever thread paints may be the last one to end: the tables are never freed.

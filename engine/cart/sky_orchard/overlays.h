@@ -5,6 +5,7 @@
 #include "engine/base/vec.h"
 #include "engine/render/render_context.h"
 
+#include <cmath>
 #include <cstdint>
 #include <vector>
 
@@ -32,6 +33,14 @@ struct WaterPoint {
     float from_splash = 0; // distance from where the waterfall comes down
 };
 
+// Where a box is seen, in pixels; all or part of it may lie outside the frame.
+struct SeenBox {
+    float left = INFINITY;
+    float right = -INFINITY;
+    float top = INFINITY;
+    float bottom = -INFINITY;
+};
+SeenBox seen_box(const Camera& camera, const Area& area, float z0, float z1);
 // Whether the box may be seen; the margin is in pixels.
 bool box_on_screen(const Camera& camera, const Area& area, float z0, float z1, float margin);
 

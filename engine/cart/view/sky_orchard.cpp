@@ -169,16 +169,25 @@ void draw_cliff_waterfall(RenderContext& context, float time, float wind) {
 
 // --- Bridge and windmill ---
 
+// Whoever walks on what was drawn with the tag in force casts a shadow there.
+void receive_shadows(RenderContext& context, const SeenBox& box) {
+    const auto pixel = [](float at, int end) { return num::clamp(num::to_i32(at), 0, end); };
+    const uint32_t tag = context.ink_tag;
+    const int left = pixel(box.left, FRAME_WIDTH), right = pixel(box.right + 1, FRAME_WIDTH);
+    for (int y = pixel(box.top, FRAME_HEIGHT); y < pixel(box.bottom + 1, FRAME_HEIGHT); ++y) {
+        for (int x = left; x < right; ++x) {
+            if (context.frame_tags.at(x, y) == tag) context.receiver_mask.at(x, y) = MOVING_RECEIVER;
+        }
+    }
+}
+
 void draw_bridge(RenderContext& context, float wind) {
     constexpr uint32_t PLANKS = colour::rgb(164, 108, 64);
-    if (!box_on_screen(context, {-11.2F, -1, 1, 5.8F}, 2.4F, 5.2F, 12)) return;
+    constexpr Area AREA = {-11.2F, -1, 1, 5.8F};
+    if (!box_on_screen(context, AREA, 2.4F, 5.2F, 12)) return;
     const InkScope ink(context, kit::own_or_tinted_tag(context, PLANKS, 0xA9));
     draw_arch_bridge(context, 0.1F * std::sin(wind + 0.4F), 0.04F * std::sin(2 * wind), PLANKS);
-    // Whoever walks on its planks casts a shadow there.
-    for (size_t i = 0; i < FRAME_PIXELS; ++i) {
-        uint8_t& receiver = context.receiver_mask[i];
-        receiver = context.frame_tags[i] == context.ink_tag ? MOVING_RECEIVER : receiver;
-    }
+    receive_shadows(context, seen_box(context, AREA, 2.4F, 5.2F));
 }
 
 void draw_sail(RenderContext& context, Vec3 hub, float angle) {
