@@ -213,8 +213,8 @@ Result<std::vector<Sheet>> verbs(const Document& scripts) {
         const bool whole = example.line.contains('\n');
         auto sheet = std::ranges::find(sheets, example.picture, &Sheet::name);
         if (sheet == sheets.end()) {
-            sheets.push_back({example.picture, whole ? 1 : 8, whole ? Size{130, 76} : Size{76, 76}, {180, 136},
-                              whole ? 2 : 1, {}});
+            sheets.push_back(whole ? Sheet{example.picture, 1, {250, 156}, {180, 128}, 2, {}}
+                                   : Sheet{example.picture, 8, {76, 76}, {180, 136}, 1, {}});
             sheet = sheets.end() - 1;
         }
         sheet->cells.push_back({whole ? "" : label_of(example.line),
