@@ -51,6 +51,20 @@ TEST(CartStart, ClearingAStageGivesALifeBackAndSkipsTheIntro) {
     EXPECT_EQ(game.outcome(), Outcome::Won);
 }
 
+TEST(CartStart, TheHelpNamesWhatReallyEndsTheGame) {
+    using namespace std::literals;
+    const char* gate = R"("entities": [{"name": "Idol"}, {"name": "Gate", "role": "goal"}])";
+    for (const auto& [keys, task] : {
+             std::pair{R"("goal": {"kind": "score", "target": 50})"s, "Score 50 points"sv},
+             {R"("mode": "courier")", "Deliver five parcels"},
+             {R"("mode": "cricket")", "Make more runs than your rivals"},
+             {R"("wave_mode": "survivor")", "Hold out, wave after wave"},
+             {R"("mode": "heist", )"s + gate, "Steal relics and reach the Gate"},
+             {R"("mode": "heist", "entities": [{"name": "Idol", "count": 2}])", "Collect 2 Idol"}}) {
+        EXPECT_EQ(start("{" + keys + "}").help_lines().at(0), task) << keys;
+    }
+}
+
 TEST(CartStart, SaysWhyItsSceneIsMissing) {
     testing::internal::CaptureStderr();
     CartGame game = start(R"({"title": "Yard", "scene": {"script": "function draw() end",

@@ -70,6 +70,18 @@ std::string_view first_name(const CartRecord& record, EntityRole role) {
     return entity == record.entities.end() ? std::string_view() : std::string_view(entity->name);
 }
 
+// What is to be done where the cart's goal decides nothing.
+std::string task_of_mode(const CartRecord& record) {
+    if (record.wave_mode != WaveMode::none) return "Hold out, wave after wave";
+    switch (record.mode) {
+    case CartMode::boat: return "Deliver five parcels";
+    case CartMode::heist: return text::format("Steal relics and reach the {}", first_name(record, EntityRole::goal));
+    case CartMode::cricket: return "Make more runs than your rivals";
+    case CartMode::plain: break;
+    }
+    return {};
+}
+
 } // namespace
 
 void CartGame::restart(bool keep_lives) {
@@ -128,6 +140,7 @@ void CartGame::print_error(std::string_view error) {
 namespace cart {
 
 std::string goal_text(const CartRecord& record) {
+    if (!record.tactics && !goal_ends_stage(record)) return task_of_mode(record);
     switch (record.goal_kind) {
     case GoalKind::collect:
         return text::format("Collect {} {}", record.goal_target, first_name(record, EntityRole::pickup));
