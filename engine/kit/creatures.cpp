@@ -1,5 +1,6 @@
 #include "engine/kit/creatures.h"
 
+#include "engine/base/table.h"
 #include "engine/kit/creature_parts.h"
 
 #include <cmath>
@@ -152,8 +153,17 @@ void beetle(const Creature& c) {
     }
 }
 
-// By CreatureKind.
-constexpr Painter* PAINTERS[] = {dog, cat, boar, crab, beetle, bird, bat, snake, ghost};
+constexpr auto PAINTERS = table_by_kind<CreatureKind::ghost, Painter*>({
+    {CreatureKind::dog, dog},
+    {CreatureKind::cat, cat},
+    {CreatureKind::boar, boar},
+    {CreatureKind::crab, crab},
+    {CreatureKind::beetle, beetle},
+    {CreatureKind::bird, bird},
+    {CreatureKind::bat, bat},
+    {CreatureKind::snake, snake},
+    {CreatureKind::ghost, ghost},
+});
 
 } // namespace
 } // namespace creature

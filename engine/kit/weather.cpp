@@ -1,5 +1,6 @@
 #include "engine/kit/weather.h"
 
+#include "engine/base/table.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
@@ -171,15 +172,21 @@ void draw_mist(const Sky& sky, int count) {
     }
 }
 
-// By WeatherKind.
 struct WeatherRow {
     float most = 0; // particles at full density
     void (*draw)(const Sky& sky, int count) = nullptr;
 };
-constexpr WeatherRow WEATHERS[] = {
-    {0, nullptr},      {84, draw_rain},      {150, draw_storm}, {120, draw_snow}, {46, draw_petals},
-    {46, draw_leaves}, {28, draw_fireflies}, {44, draw_embers}, {30, draw_mist},
-};
+constexpr auto WEATHERS = table_by_kind<WeatherKind::mist, WeatherRow>({
+    {WeatherKind::clear, {0, nullptr}},
+    {WeatherKind::rain, {84, draw_rain}},
+    {WeatherKind::storm, {150, draw_storm}},
+    {WeatherKind::snow, {120, draw_snow}},
+    {WeatherKind::petals, {46, draw_petals}},
+    {WeatherKind::leaves, {46, draw_leaves}},
+    {WeatherKind::fireflies, {28, draw_fireflies}},
+    {WeatherKind::embers, {44, draw_embers}},
+    {WeatherKind::mist, {30, draw_mist}},
+});
 
 } // namespace
 

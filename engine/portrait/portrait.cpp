@@ -1,5 +1,6 @@
 #include "engine/portrait/portrait.h"
 
+#include "engine/base/table.h"
 #include "engine/portrait/face.h"
 #include "engine/render/ball_chain.h"
 #include "engine/render/math.h"
@@ -149,9 +150,15 @@ void paint_bun(const Bust& bust) {
     bust.chain(bust.hair, Grain, {{48, 29, 19}, 3.2F}, {{46.5F, 40, 20}, 1.8F});
 }
 
-// By PortraitStyle.
-constexpr void (*STYLES[])(const Bust& bust) = {paint_hero,    paint_sage,   paint_knight, paint_short_hair,
-                                                paint_bandana, paint_sunhat, paint_bun};
+constexpr auto STYLES = table_by_kind<PortraitStyle::bun, void (*)(const Bust&)>({
+    {PortraitStyle::hero, paint_hero},
+    {PortraitStyle::sage, paint_sage},
+    {PortraitStyle::knight, paint_knight},
+    {PortraitStyle::short_hair, paint_short_hair},
+    {PortraitStyle::bandana, paint_bandana},
+    {PortraitStyle::sunhat, paint_sunhat},
+    {PortraitStyle::bun, paint_bun},
+});
 
 // --- Ink ---
 

@@ -1,6 +1,7 @@
 // The patterns of the scenes' materials. A wall's plaster, brick and so on come from the pattern routine that all
 // worlds share; ground, windows, boards and the like are drawn here.
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
 #include "engine/scene/raster.h"
@@ -159,12 +160,32 @@ uint32_t water(const Shading& s) {
     return s.pick(s.material.color_ramp, s.light - 1.2F + (waves - 0.5F) * 0.6F + 0.45F * s.dither);
 }
 
-// By MaterialPattern. The last three have their relief on roofs only.
-constexpr uint32_t (*PATTERNS[])(const Shading&) = {
-    plain, wall, wall, wall, wall, wall, wall, wall, wall, asphalt, pavers, cobble,
-    moss, stripes, window, board, timber, glow, glass, water, plain, plain, plain,
-};
-static_assert(std::size(PATTERNS) == static_cast<size_t>(MaterialPattern::corrugated) + 1);
+// The last three have their relief on roofs only.
+constexpr auto PATTERNS = table_by_kind<MaterialPattern::corrugated, uint32_t (*)(const Shading&)>({
+    {MaterialPattern::plain, plain},
+    {MaterialPattern::plaster, wall},
+    {MaterialPattern::stone, wall},
+    {MaterialPattern::brick, wall},
+    {MaterialPattern::planks, wall},
+    {MaterialPattern::tile, wall},
+    {MaterialPattern::metal, wall},
+    {MaterialPattern::thatch, wall},
+    {MaterialPattern::marble, wall},
+    {MaterialPattern::asphalt, asphalt},
+    {MaterialPattern::pavers, pavers},
+    {MaterialPattern::cobble, cobble},
+    {MaterialPattern::moss, moss},
+    {MaterialPattern::stripes, stripes},
+    {MaterialPattern::window, window},
+    {MaterialPattern::board, board},
+    {MaterialPattern::timber, timber},
+    {MaterialPattern::glow, glow},
+    {MaterialPattern::glass, glass},
+    {MaterialPattern::water, water},
+    {MaterialPattern::shingle, plain},
+    {MaterialPattern::barrel_tile, plain},
+    {MaterialPattern::corrugated, plain},
+});
 
 } // namespace
 

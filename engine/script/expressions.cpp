@@ -1,4 +1,5 @@
 #include "engine/script/builtins.h"
+#include "engine/base/table.h"
 #include "engine/script/operators.h"
 
 namespace script {
@@ -251,34 +252,34 @@ Word call_pushed(Run& run, const ScriptValue& callee, ScriptValue* arguments, ui
     return result;
 }
 
-const Evaluate EVALUATE[] = {
-    nullptr, // variables and constants
-    nullptr,
-    nullptr,
-    evaluate_field,
-    evaluate_index,
-    evaluate_call,
-    evaluate_method_call,
-    evaluate_table,
-    evaluate_not,
-    evaluate_negate,
-    evaluate_length,
-    evaluate_logic<false>,
-    evaluate_logic<true>,
-    evaluate_operator<Arithmetic<add>>,
-    evaluate_operator<Arithmetic<subtract>>,
-    evaluate_operator<Arithmetic<multiply>>,
-    evaluate_operator<Arithmetic<divide>>,
-    evaluate_operator<Arithmetic<floor_divide>>,
-    evaluate_operator<Arithmetic<modulo>>,
-    evaluate_operator<Arithmetic<power>>,
-    evaluate_join,
-    evaluate_operator<Equality<true>>,
-    evaluate_operator<Equality<false>>,
-    evaluate_operator<Order<std::less<>>>,
-    evaluate_operator<Order<std::less_equal<>>>,
-    evaluate_operator<Order<std::greater<>>>,
-    evaluate_operator<Order<std::greater_equal<>>>,
-};
+const std::array<Evaluate, EXPRESSION_KINDS> EVALUATE = table_by_kind<Expression::Kind::GreaterEqual, Evaluate>({
+    {Expression::Kind::Constant, nullptr},
+    {Expression::Kind::Local, nullptr},
+    {Expression::Kind::Global, nullptr},
+    {Expression::Kind::Field, evaluate_field},
+    {Expression::Kind::Index, evaluate_index},
+    {Expression::Kind::Call, evaluate_call},
+    {Expression::Kind::MethodCall, evaluate_method_call},
+    {Expression::Kind::Table, evaluate_table},
+    {Expression::Kind::Not, evaluate_not},
+    {Expression::Kind::Negate, evaluate_negate},
+    {Expression::Kind::Length, evaluate_length},
+    {Expression::Kind::And, evaluate_logic<false>},
+    {Expression::Kind::Or, evaluate_logic<true>},
+    {Expression::Kind::Add, evaluate_operator<Arithmetic<add>>},
+    {Expression::Kind::Subtract, evaluate_operator<Arithmetic<subtract>>},
+    {Expression::Kind::Multiply, evaluate_operator<Arithmetic<multiply>>},
+    {Expression::Kind::Divide, evaluate_operator<Arithmetic<divide>>},
+    {Expression::Kind::FloorDivide, evaluate_operator<Arithmetic<floor_divide>>},
+    {Expression::Kind::Modulo, evaluate_operator<Arithmetic<modulo>>},
+    {Expression::Kind::Power, evaluate_operator<Arithmetic<power>>},
+    {Expression::Kind::Join, evaluate_join},
+    {Expression::Kind::Equal, evaluate_operator<Equality<true>>},
+    {Expression::Kind::NotEqual, evaluate_operator<Equality<false>>},
+    {Expression::Kind::Less, evaluate_operator<Order<std::less<>>>},
+    {Expression::Kind::LessEqual, evaluate_operator<Order<std::less_equal<>>>},
+    {Expression::Kind::Greater, evaluate_operator<Order<std::greater<>>>},
+    {Expression::Kind::GreaterEqual, evaluate_operator<Order<std::greater_equal<>>>},
+});
 
 } // namespace script

@@ -3,6 +3,7 @@
 
 #include "engine/script/interpreter.h"
 
+#include <array>
 #include <bit>
 #include <cstdint>
 #include <new>
@@ -78,7 +79,8 @@ inline void pop_slots(Run& run, ScriptValue* first) {
 // --- Expressions ---
 
 using Evaluate = Word (*)(Run& run, const Expression& expression);
-extern const Evaluate EVALUATE[]; // by Expression::Kind
+inline constexpr size_t EXPRESSION_KINDS = static_cast<size_t>(Expression::Kind::GreaterEqual) + 1;
+extern const std::array<Evaluate, EXPRESSION_KINDS> EVALUATE;
 
 inline bool is_slot(const Expression& expression) { return expression.kind <= Expression::Kind::Global; }
 
@@ -130,7 +132,8 @@ Word call_pushed(Run& run, const ScriptValue& callee, ScriptValue* arguments, ui
 // --- Statements ---
 
 using Execute = Flow (*)(Run& run, const Statement& statement);
-extern const Execute EXECUTE[]; // by Statement::Kind
+inline constexpr size_t STATEMENT_KINDS = static_cast<size_t>(Statement::Kind::Do) + 1;
+extern const std::array<Execute, STATEMENT_KINDS> EXECUTE;
 
 inline Flow run_statements(Run& run, const Statement* statement, const Statement* end) {
     for (; statement != end; ++statement) {

@@ -1,4 +1,5 @@
 #include "engine/script/operators.h"
+#include "engine/base/table.h"
 
 namespace script {
 
@@ -233,10 +234,25 @@ Flow run_do(Run& run, const Statement& statement) { return run_block(run, statem
 
 } // namespace
 
-const Execute EXECUTE[] = { // in the order of Statement::Kind
-    run_local, run_set, run_set_result<Arithmetic<add>>, run_set_result<Arithmetic<subtract>>,
-    run_set_result<Arithmetic<multiply>>, run_set_field, run_set_index, run_assign, run_call, run_if, run_while,
-    run_repeat, run_for, run_for_in<true>, run_for_in<false>, run_return, run_break, run_do,
-};
+const std::array<Execute, STATEMENT_KINDS> EXECUTE = table_by_kind<Statement::Kind::Do, Execute>({
+    {Statement::Kind::Local, run_local},
+    {Statement::Kind::Set, run_set},
+    {Statement::Kind::SetSum, run_set_result<Arithmetic<add>>},
+    {Statement::Kind::SetDifference, run_set_result<Arithmetic<subtract>>},
+    {Statement::Kind::SetProduct, run_set_result<Arithmetic<multiply>>},
+    {Statement::Kind::SetField, run_set_field},
+    {Statement::Kind::SetIndex, run_set_index},
+    {Statement::Kind::Assign, run_assign},
+    {Statement::Kind::Call, run_call},
+    {Statement::Kind::If, run_if},
+    {Statement::Kind::While, run_while},
+    {Statement::Kind::Repeat, run_repeat},
+    {Statement::Kind::For, run_for},
+    {Statement::Kind::ForPairs, run_for_in<true>},
+    {Statement::Kind::ForIpairs, run_for_in<false>},
+    {Statement::Kind::Return, run_return},
+    {Statement::Kind::Break, run_break},
+    {Statement::Kind::Do, run_do},
+});
 
 } // namespace script

@@ -5,6 +5,7 @@
 // Fill and carve in any order, then round_corners if wanted, then finalize; weather and dust_tops come last.
 #pragma once
 
+#include "engine/base/check.h"
 #include "engine/base/vec.h"
 
 #include <cstddef>
@@ -54,8 +55,8 @@ struct StackModel {
     size_t index(uint32_t x, uint32_t y, uint32_t z) const {
         return size_t{z} * layer_stride + size_t{y} * width + x;
     }
-    // The voxel must lie inside the model.
     void set_voxel(uint32_t x, uint32_t y, uint32_t z, uint32_t colour, uint8_t emission = 0) {
+        KEPLOW_CHECK(x < width && y < depth && z < height);
         set_voxel(index(x, y, z), colour, emission);
     }
     void set_voxel(size_t voxel, uint32_t colour, uint8_t emission);

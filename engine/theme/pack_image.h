@@ -1,6 +1,8 @@
 // A picture of any size, in the pixels of the canvas; 0 is transparent.
 #pragma once
 
+#include "engine/base/check.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -10,10 +12,12 @@ struct PackImage {
     int width = 0;
     int height = 0;
 
-    // The pixel must lie inside the picture.
     uint32_t& at(int x, int y) { return pixels[index(x, y)]; }
     uint32_t at(int x, int y) const { return pixels[index(x, y)]; }
-    size_t index(int x, int y) const { return static_cast<size_t>(y * width + x); }
+    size_t index(int x, int y) const {
+        KEPLOW_CHECK(inside(x, y));
+        return static_cast<size_t>(y * width + x);
+    }
     bool inside(int x, int y) const { return x >= 0 && x < width && y >= 0 && y < height; }
 };
 

@@ -2,6 +2,7 @@
 #include "engine/cart/play/play.h"
 
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/cart/sky_orchard/steering.h"
 #include "engine/record/side_view.h"
 
@@ -144,8 +145,19 @@ Vec2 shoot(Step& step) {
 }
 
 using Movement = Vec2 (*)(Step&);
-constexpr std::array<Movement, 11> MOVEMENTS = { // by MoveKind
-    stand, wander, chase, flee, patrol, orbit, bounce, flank, charge, hop, shoot};
+constexpr auto MOVEMENTS = table_by_kind<MoveKind::shoot, Movement>({
+    {MoveKind::still, stand},
+    {MoveKind::wander, wander},
+    {MoveKind::chase, chase},
+    {MoveKind::flee, flee},
+    {MoveKind::patrol, patrol},
+    {MoveKind::orbit, orbit},
+    {MoveKind::bounce, bounce},
+    {MoveKind::flank, flank},
+    {MoveKind::charge, charge},
+    {MoveKind::hop, hop},
+    {MoveKind::shoot, shoot},
+});
 
 // A guard who sees the thief runs straight at him.
 bool sees_thief(const Step& step) {

@@ -1,6 +1,7 @@
 #include "engine/cart/play/play.h"
 
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
@@ -140,7 +141,13 @@ StageState swing(CartGame& game, const Buttons& buttons, Synth& synth) {
 }
 
 using Act = StageState (*)(CartGame&, const Buttons&, Synth&);
-constexpr std::array<Act, 5> ACTIONS = {nullptr, dash, shoot, jump, swing}; // by PlayerAction
+constexpr auto ACTIONS = table_by_kind<PlayerAction::swing, Act>({
+    {PlayerAction::none, nullptr},
+    {PlayerAction::dash, dash},
+    {PlayerAction::shoot, shoot},
+    {PlayerAction::jump, jump},
+    {PlayerAction::swing, swing},
+});
 
 // The first neighbour who has something to say.
 const CartEntity* somebody_near(const CartGame& game) {

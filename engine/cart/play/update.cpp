@@ -1,6 +1,7 @@
 // One frame of a running cart.
 #include "engine/cart/play/play.h"
 
+#include "engine/base/check.h"
 #include "engine/base/number.h"
 #include "engine/cart/core/core_cart.h"
 #include "engine/cart/modes/modes.h"
@@ -21,6 +22,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <set>
+#include <utility>
 
 namespace {
 
@@ -227,9 +230,24 @@ void update_play(CartGame& game, const RenderContext& context, const Buttons& bu
     }
 }
 
+// What holds between two updates.
+void check_stage(const CartGame& game) {
+    if constexpr (!KEPLOW_CHECKS) return;
+    KEPLOW_CHECK(game.rule_timers.size() == game.record.rules.size());
+    KEPLOW_CHECK(game.phase != CartPhase::Play || game.lives > 0);
+    std::set<std::pair<int32_t, int32_t>> cells; // of a battle's units
+    for (const Actor& actor : game.actors) {
+        KEPLOW_CHECK(actor.entity < game.record.entities.size());
+        const EntityRole role = game.record.entities[actor.entity].role;
+        const bool fights = game.tactics && actor.alive && (role == EntityRole::unit || role == EntityRole::foe);
+        KEPLOW_CHECK(!fights || cells.emplace(actor.cell_col, actor.cell_row).second);
+    }
+}
+
 } // namespace
 
 void CartGame::update(RenderContext& context, const Buttons& given, Synth& synth, float dt) {
+    check_stage(*this);
     if (rebake) cart_render::bake(*this, context);
     if (record.loop) {
         clock += dt;

@@ -8,7 +8,7 @@ namespace cart {
 
 namespace {
 
-struct KindRow {
+struct NamedKind {
     std::string_view name;
     std::string_view words; // others for the same
     PropDefaults defaults;
@@ -19,7 +19,7 @@ constexpr PropDefaults LARGE{{154, 108, 70}, 1, 1, 1, true};
 constexpr PropDefaults SMALL{{154, 108, 70}, 0.6F, 0.6F, 1, false};
 
 // In the order of PropKind. Two kinds without a name come only from the console itself.
-constexpr KindRow KINDS[] = {
+constexpr NamedKind KINDS[] = {
     {"barrel", "", LARGE},
     {"crates", "", LARGE},
     {"sack", "", SMALL},
@@ -114,8 +114,8 @@ constexpr Hint HINTS[] = {
     {"flower", PropKind::flower}, {"fence", PropKind::fence}, {"wall", PropKind::wall},
 };
 
-std::optional<PropKind> find_kind(std::string_view word, std::string_view KindRow::*words) {
-    for (const KindRow& row : KINDS) {
+std::optional<PropKind> find_kind(std::string_view word, std::string_view NamedKind::*words) {
+    for (const NamedKind& row : KINDS) {
         if (is_one_of(word, row.*words)) return static_cast<PropKind>(&row - KINDS);
     }
     return std::nullopt;
@@ -128,11 +128,11 @@ std::string_view name_of(PropKind kind) { return KINDS[static_cast<size_t>(kind)
 
 PropKind prop_kind(std::string_view word) {
     if (word == "streetlight") return PropKind::lamp; // there is a "tree" in it
-    if (const std::optional<PropKind> named = find_kind(word, &KindRow::name)) return *named;
+    if (const std::optional<PropKind> named = find_kind(word, &NamedKind::name)) return *named;
     for (const Hint& hint : HINTS) {
         if (word.contains(hint.part)) return hint.kind;
     }
-    return find_kind(word, &KindRow::words).value_or(PropKind::box);
+    return find_kind(word, &NamedKind::words).value_or(PropKind::box);
 }
 
 } // namespace cart

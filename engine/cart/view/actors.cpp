@@ -2,6 +2,7 @@
 // body by look, its shadow.
 #include "engine/cart/view/actors.h"
 
+#include "engine/base/table.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/kit/creatures.h"
 #include "engine/kit/hangings.h"
@@ -210,12 +211,21 @@ void draw_item(const ActorView& view) {
     view.context.cast_shadow_blob(1, view.x, view.y, 0.1F, 0.6F * view.scale, 0.5F);
 }
 
-// By EntityLook.
-constexpr void (*BODIES[])(const ActorView&) = {
-    draw_gem, draw_coin, draw_orb, draw_star, draw_parcel, draw_slime, draw_spikes, draw_flag,
-    cart_render::draw_actor_figure, draw_mushroom, draw_heart, draw_animal, draw_item,
-};
-static_assert(std::size(BODIES) == static_cast<size_t>(EntityLook::item) + 1);
+constexpr auto BODIES = table_by_kind<EntityLook::item, void (*)(const ActorView&)>({
+    {EntityLook::gem, draw_gem},
+    {EntityLook::coin, draw_coin},
+    {EntityLook::orb, draw_orb},
+    {EntityLook::star, draw_star},
+    {EntityLook::box, draw_parcel},
+    {EntityLook::blob, draw_slime},
+    {EntityLook::spike, draw_spikes},
+    {EntityLook::flag, draw_flag},
+    {EntityLook::figure, cart_render::draw_actor_figure},
+    {EntityLook::mushroom, draw_mushroom},
+    {EntityLook::heart, draw_heart},
+    {EntityLook::creature, draw_animal},
+    {EntityLook::item, draw_item},
+});
 
 float actor_scale(const CartGame& game, const CartEntity& entity, const Actor& actor) {
     const bool run_foe = game.record.wave_mode == WaveMode::survivor && entity.role == EntityRole::foe;

@@ -1,4 +1,5 @@
 #include "engine/render/ball_chain.h"
+#include "engine/base/table.h"
 #include "engine/render/render_context.h"
 #include "engine/theme/pellago/panorama.h"
 #include "engine/theme/pellago/scene.h"
@@ -125,9 +126,16 @@ void draw_snow(RenderContext& context, float time) {
     }
 }
 
-// In the order of ThemeParticles.
-constexpr std::array<void (*)(RenderContext&, float), 8> PARTICLES = {
-    draw_rain, draw_embers, draw_petals, draw_steam, draw_fireflies, draw_glints, draw_radar, draw_snow};
+constexpr auto PARTICLES = table_by_kind<ThemeParticles::Snow, void (*)(RenderContext&, float)>({
+    {ThemeParticles::Rain, draw_rain},
+    {ThemeParticles::Embers, draw_embers},
+    {ThemeParticles::Petals, draw_petals},
+    {ThemeParticles::Steam, draw_steam},
+    {ThemeParticles::Fireflies, draw_fireflies},
+    {ThemeParticles::Glints, draw_glints},
+    {ThemeParticles::Radar, draw_radar},
+    {ThemeParticles::Snow, draw_snow},
+});
 
 } // namespace
 

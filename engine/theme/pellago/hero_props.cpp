@@ -1,5 +1,6 @@
 #include "engine/theme/pellago/hero_props.h"
 
+#include "engine/base/table.h"
 #include "engine/render/colour.h"
 #include "engine/theme/pellago/kit.h"
 
@@ -396,16 +397,42 @@ void draw_star(RenderContext& context, const PropLook&) {
 
 void draw_nothing(RenderContext&, const PropLook&) {}
 
-// By HeroPropKind.
-constexpr std::array<void (*)(RenderContext&, const PropLook&), 34> PROPS = {
-    draw_heart, draw_gamepad, draw_alarm_clock, draw_app_tiles, draw_joystick,
-    draw_nothing, // the gear is a flat picture
-    draw_battery, draw_lightning, draw_folder, draw_sun, draw_info, draw_key, draw_globe, draw_circular_arrow,
-    draw_speaker, draw_headphones, draw_memory_card, draw_power_button, draw_paint_palette, draw_wrench,
-    draw_cartridge, draw_monitor, draw_book, draw_notes, draw_play_button, draw_framed_picture, draw_terminal,
-    draw_rocket, draw_die, draw_person, draw_waves, draw_sliders, draw_magnifier, draw_star,
-};
-static_assert(PROPS.size() == static_cast<size_t>(HeroPropKind::Star) + 1);
+constexpr auto PROPS = table_by_kind<HeroPropKind::Star, void (*)(RenderContext&, const PropLook&)>({
+    {HeroPropKind::Heart, draw_heart},
+    {HeroPropKind::Gamepad, draw_gamepad},
+    {HeroPropKind::AlarmClock, draw_alarm_clock},
+    {HeroPropKind::AppTiles, draw_app_tiles},
+    {HeroPropKind::Joystick, draw_joystick},
+    {HeroPropKind::Gear, draw_nothing},
+    {HeroPropKind::Battery, draw_battery},
+    {HeroPropKind::Lightning, draw_lightning},
+    {HeroPropKind::Folder, draw_folder},
+    {HeroPropKind::Sun, draw_sun},
+    {HeroPropKind::Info, draw_info},
+    {HeroPropKind::Key, draw_key},
+    {HeroPropKind::Globe, draw_globe},
+    {HeroPropKind::CircularArrow, draw_circular_arrow},
+    {HeroPropKind::Speaker, draw_speaker},
+    {HeroPropKind::Headphones, draw_headphones},
+    {HeroPropKind::MemoryCard, draw_memory_card},
+    {HeroPropKind::PowerButton, draw_power_button},
+    {HeroPropKind::PaintPalette, draw_paint_palette},
+    {HeroPropKind::Wrench, draw_wrench},
+    {HeroPropKind::Cartridge, draw_cartridge},
+    {HeroPropKind::Monitor, draw_monitor},
+    {HeroPropKind::Book, draw_book},
+    {HeroPropKind::Notes, draw_notes},
+    {HeroPropKind::PlayButton, draw_play_button},
+    {HeroPropKind::FramedPicture, draw_framed_picture},
+    {HeroPropKind::Terminal, draw_terminal},
+    {HeroPropKind::Rocket, draw_rocket},
+    {HeroPropKind::Die, draw_die},
+    {HeroPropKind::Person, draw_person},
+    {HeroPropKind::Waves, draw_waves},
+    {HeroPropKind::Sliders, draw_sliders},
+    {HeroPropKind::Magnifier, draw_magnifier},
+    {HeroPropKind::Star, draw_star},
+});
 
 } // namespace
 
