@@ -167,6 +167,14 @@ Sheet towns(const Document& reference) {
     return sheet;
 }
 
+Sheet styles(const Document& reference) {
+    Sheet sheet{"styles", 8, {112, 128}, {216, 84}, 1, {}};
+    add_words(sheet, reference, "world.style", R"("arena": {"half_w": 13, "half_h": 13, "scrollable": false},
+        "world": {"style": "@", "buildings": [{"purpose": "inn", "x": -4, "y": -8, "floors": 2},
+            {"purpose": "tower", "x": 1, "y": -9}, {"purpose": "shop", "x": 5, "y": -8}]})");
+    return sheet;
+}
+
 Sheet engines(const Document& reference) {
     Sheet sheet{"engines", 2, {290, 184}, {180, 138}, 1, {}};
     add_words(sheet, reference, "engine", R"("engine": "@", "arena": {"half_w": 11, "half_h": 8}, "props": [
@@ -295,7 +303,7 @@ Result<> run(const file::fs::path& docs, std::span<char*> names) {
     const Document reference = authors::read_document(TRY(file::read_text(docs / "cart-reference.md")));
     const Document scripts = authors::read_document(TRY(file::read_text(docs / "scripts.md")));
     std::vector<Sheet> sheets = {grounds(reference), buildings(reference), props(reference), looks(reference),
-                                 clothes(reference), skins(), towns(reference), engines(reference),
+                                 clothes(reference), skins(), towns(reference), styles(reference), engines(reference),
                                  TRY(materials(reference))};
     std::ranges::move(TRY(verbs(scripts)), std::back_inserter(sheets));
     for (const Sheet& sheet : sheets) {
