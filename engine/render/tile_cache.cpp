@@ -157,6 +157,13 @@ void sort_nearest(const TileCache& cache, std::vector<size_t>& tiles, int x, int
     std::ranges::stable_sort(tiles, {}, distance);
 }
 
+// Everything that a window shows: leaves reach in from tiles that it just misses.
+std::vector<size_t> tiles_in_view(const TileCache& cache, WorldPixel window) {
+    const auto [x, y] = window;
+    return cache.visible_tiles(x - LEAF_REACH, y - LEAF_REACH, x + FRAME_WIDTH + LEAF_REACH,
+                               y + FRAME_HEIGHT + LEAF_REACH);
+}
+
 // The tiles in and around the view and in the direction it moves, the soonest needed first.
 std::vector<size_t> tiles_ahead(const TileCache& cache, WorldPixel scroll) {
     const auto lead = [](float velocity, int tile_size) {
@@ -246,8 +253,7 @@ TileCache::TileCache(int width, int height, TilePainter painter, const RenderCon
 
 WorldPixel TileCache::show_first_view(RenderContext& context, int scroll_x, int scroll_y) {
     const WorldPixel scroll = world_tiles::clamp_window(width, height, {scroll_x, scroll_y});
-    const auto [x, y] = scroll;
-    const std::vector<size_t> view = visible_tiles(x, y, x + FRAME_WIDTH, y + FRAME_HEIGHT);
+    const std::vector<size_t> view = tiles_in_view(*this, scroll);
     report_load_progress(0);
     int painted = 0;
     for (size_t i = 0; i < view.size(); ++i) {
@@ -258,8 +264,8 @@ WorldPixel TileCache::show_first_view(RenderContext& context, int scroll_x, int 
     wait_for_requested(*this, view);
     report_load_progress(1);
     last_scroll = scroll;
-    prepare_view(context, x, y);
-    return blit_window(context, x, y);
+    prepare_view(context, scroll[0], scroll[1]);
+    return blit_window(context, scroll[0], scroll[1]);
 }
 
 void TileCache::prepare_view(RenderContext& context, int scroll_x, int scroll_y) {
@@ -268,8 +274,7 @@ void TileCache::prepare_view(RenderContext& context, int scroll_x, int scroll_y)
     while (take_finished(*this, false)) {}
     const WorldPixel scroll = world_tiles::clamp_window(width, height, {scroll_x, scroll_y});
     follow_motion(*this, scroll);
-    complete_view(*this, context,
-                  visible_tiles(scroll[0], scroll[1], scroll[0] + FRAME_WIDTH, scroll[1] + FRAME_HEIGHT));
+    complete_view(*this, context, tiles_in_view(*this, scroll));
     const std::vector<size_t> near = tiles_ahead(*this, scroll);
     for (const size_t tile : near) slots[tile].last_near = frame;
     prefetch(*this, context, near);
@@ -284,9 +289,7 @@ WorldPixel TileCache::blit_window(RenderContext& context, int scroll_x, int scro
 }
 
 void TileCache::draw_overlays(RenderContext& context, WorldPixel window, float time) const {
-    const auto [x, y] = window;
-    const std::vector<size_t> tiles = visible_tiles(x - LEAF_REACH, y - LEAF_REACH, x + FRAME_WIDTH + LEAF_REACH,
-                                                    y + FRAME_HEIGHT + LEAF_REACH);
+    const std::vector<size_t> tiles = tiles_in_view(*this, window);
     for (const size_t tile : tiles) {
         const std::optional<Tile>& picture = slots[tile].picture;
         if (!picture) continue;

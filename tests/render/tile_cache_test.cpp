@@ -67,6 +67,10 @@ TEST(TileCache, ShowsTheWholePictureWhereverTheViewGoes) {
         EXPECT_EQ(both.difference(cache, {100 + 17 * frame, 100 + 9 * frame}), "") << "frame " << frame;
     }
     for (const WorldPixel jump : {WorldPixel{-9, 9999}, {640, 0}, {0, 0}}) EXPECT_EQ(both.difference(cache, jump), "");
+    // Leaves reach in from tiles that the window just misses, whether or not the worker has painted them in time.
+    cache.worker.reset();
+    cache.budget = 0;
+    for (int x = 300; x < 330; ++x) EXPECT_EQ(both.difference(cache, {x, x / 2}), "") << x;
 }
 
 TEST(TileCache, PaintsItselfWithoutAWorker) {
