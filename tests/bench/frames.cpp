@@ -1,5 +1,6 @@
-// frames N [CART...]: plays N frames of each cart, or of all built-in games, with written buttons, and prints a digest of
-// their pictures. Two builds that print the same digests draw the same games.
+// frames N [GAME...]: plays N frames of each game with written buttons, and prints a digest of its pictures. Two builds
+// that print the same digests draw the same games. A game is a cart's file or the id of a built-in game or loop; without
+// any, all built-in ones are played. Without arguments their ids are printed.
 #include "app/carts/catalogue.h"
 #include "engine/base/file.h"
 #include "engine/cart/cart_game.h"
@@ -13,20 +14,38 @@
 
 namespace {
 
+catalogue::Games built_in_games() {
+    catalogue::Games games = catalogue::load_games();
+    for (const std::string_view loop : carts::ZUMLETS) {
+        games.push_back(std::make_unique<CartGame>(cart::load_zumlet(loop).value()));
+    }
+    return games;
+}
+
+Result<std::unique_ptr<Game>> find_game(std::string_view name) {
+    for (std::unique_ptr<Game>& game : built_in_games()) {
+        if (game->id() == name) return std::move(game);
+    }
+    return TRY(cart::game_from_json(TRY(file::read_text(name))));
+}
+
 Buttons buttons_at(int frame, const Buttons& last) {
     const int way = frame / 60 % 4;
     return {{.up = way == 3, .down = way == 1, .left = way == 2, .right = way == 0, .a = frame % 24 < 4}, last.held};
 }
 
+// count-frames counts what runs between two calls of getppid: the bake first, then every frame.
 uint64_t play(Game& game, int frames) {
     RenderContext context(0, 1.3F, -0.12F);
     Synth synth;
+    getppid();
     game.reset(context);
+    getppid();
     Buttons buttons;
     uint64_t digest = 0;
     for (int frame = 0; frame < frames; ++frame) {
         buttons = buttons_at(frame, buttons);
-        getppid(); // count-frames counts what runs between two of these
+        getppid();
         game.update(context, buttons, synth, 1 / 30.0F);
         game.render(context);
         getppid();
@@ -38,23 +57,22 @@ uint64_t play(Game& game, int frames) {
 } // namespace
 
 int main(int argc, char** argv) {
-    if (argc < 2) {
-        std::fputs("frames N [CART...]\n", stderr);
-        return 2;
+    if (argc == 1) {
+        for (const std::unique_ptr<Game>& game : built_in_games()) std::puts(game->id().c_str());
+        return 0;
     }
     catalogue::Games games;
-    if (argc == 2) games = catalogue::load_games();
+    if (argc == 2) games = built_in_games();
     for (int i = 2; i < argc; ++i) {
-        const Result<std::string> text = file::read_text(argv[i]);
-        Result<CartRecord> record = text ? cart::load_cart(*text) : std::unexpected(text.error());
-        if (!record) {
-            std::fprintf(stderr, "%s: %s\n", argv[i], record.error().c_str());
+        Result<std::unique_ptr<Game>> game = find_game(argv[i]);
+        if (!game) {
+            std::fprintf(stderr, "%s: %s\n", argv[i], game.error().c_str());
             return 1;
         }
-        games.push_back(std::make_unique<CartGame>(std::move(*record)));
+        games.push_back(std::move(*game));
     }
     for (const std::unique_ptr<Game>& game : games) {
         const uint64_t digest = play(*game, std::atoi(argv[1]));
-        std::printf("%016llx %s\n", static_cast<unsigned long long>(digest), std::string(game->title()).c_str());
+        std::printf("%016llx %s\n", static_cast<unsigned long long>(digest), game->title().c_str());
     }
 }
