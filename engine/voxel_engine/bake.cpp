@@ -7,6 +7,7 @@
 
 namespace {
 
+// On each core.
 constexpr uint32_t CELLS_PER_STEP = 400;
 constexpr uint32_t CHUNKS_PER_STEP = 64; // of those that have to be turned
 constexpr uint32_t ROWS_PER_STEP = 6;
@@ -162,8 +163,25 @@ void VoxelWorld::create_view(int rotation) {
     view.rotation = static_cast<uint8_t>(rotation);
 }
 
+// Each core turns every second chunk.
 uint32_t VoxelWorld::turn_chunks(int rotation, uint32_t from, uint32_t to, uint32_t most) {
-    return turn_cells(volume, rotation, {from, to, most}, [](uint16_t) { return true; });
+    std::array<uint32_t, 2> next{};
+    const auto turn_half = [&](size_t half) {
+        next[half] = turn_cells(volume, rotation, {from, to, most}, [=](uint16_t id) { return id % 2 == half; });
+    };
+    pixel_core::share_work([&] { turn_half(0); }, [&] { turn_half(1); });
+    return std::min(next[0], next[1]);
+}
+
+void VoxelWorld::bake_rows(VoxelView& view, uint32_t from, uint32_t to) {
+    const auto width = static_cast<int>(view.cache->width);
+    const auto first = static_cast<int>(from);
+    const auto last = static_cast<int>(to);
+    const int middle = (first + last) / 2;
+    uint32_t lower = 0;
+    pixel_core::share_work([&] { view.drawn = bake_region(view, {0, first, width, middle}); },
+                           [&] { lower = bake_region(view, {0, middle, width, last}); });
+    view.drawn += lower;
 }
 
 void VoxelWorld::bake_step() {
@@ -183,25 +201,27 @@ void VoxelWorld::bake_step() {
         chunk_cursor = turn_chunks(next, chunk_cursor, end, CHUNKS_PER_STEP);
     } else {
         if (!view.cache) create_view(next);
-        const uint32_t end = std::min(view.cache->height, row_cursor + ROWS_PER_STEP);
-        const auto width = static_cast<int>(view.cache->width);
-        view.drawn = bake_region(view, {0, static_cast<int>(row_cursor), width, static_cast<int>(end)});
+        const uint32_t end = std::min(view.cache->height, row_cursor + 2 * ROWS_PER_STEP);
+        bake_rows(view, row_cursor, end);
         row_cursor = end;
     }
 }
 
+void VoxelWorld::bake_next(uint8_t side) {
+    if (!rotation_queue.empty()) {
+        if (rotation_queue.front() == side) return;
+        views.at(rotation_queue.front()).cache.reset();
+    }
+    std::erase(rotation_queue, side);
+    rotation_queue.insert(rotation_queue.begin(), side);
+    chunk_cursor = row_cursor = 0;
+}
+
 void VoxelWorld::bake_view(int rotation) {
-    const CellRange all{0, static_cast<uint32_t>(volume.chunk_ids.size())};
-    pixel_core::share_work([&] { turn_cells(volume, rotation, all, [](uint16_t id) { return id % 2 == 0; }); },
-                           [&] { turn_cells(volume, rotation, all, [](uint16_t id) { return id % 2 == 1; }); });
+    turn_chunks(rotation, 0, static_cast<uint32_t>(volume.chunk_ids.size()));
     create_view(rotation);
     VoxelView& view = views[static_cast<size_t>(rotation)];
-    const auto width = static_cast<int>(view.cache->width);
-    const auto height = static_cast<int>(view.cache->height);
-    uint32_t lower = 0;
-    pixel_core::share_work([&] { view.drawn = bake_region(view, {0, 0, width, height / 2}); },
-                           [&] { lower = bake_region(view, {0, height / 2, width, height}); });
-    view.drawn += lower;
+    bake_rows(view, 0, view.cache->height);
     trim_chunk_copies();
 }
 

@@ -37,16 +37,25 @@ struct VoxelWorld {
     float turn_timer = 0;
     uint8_t time_of_day = 2; // 0 night, 1 sunset, 2 day
     uint8_t rotation = 0;    // of the view
+    uint8_t turns_to_make = 0; // quarter turns that wait for their side
     uint32_t stage = 0;      // of the cart
 
     explicit VoxelWorld(VoxelVolume world) : volume(std::move(world)) {}
 
     void forget_camera() { camera_x = camera_y = std::numeric_limits<float>::quiet_NaN(); }
+    // From the first side, which the world's bake draws.
+    void show_beginning() {
+        forget_camera();
+        walk_phase = turn_timer = 0;
+        rotation = turns_to_make = 0;
+    }
     void bake_step();
+    void bake_next(uint8_t side); // before all others; one that is half done starts anew
     // Bakes a whole view at once.
     void bake_view(int rotation);
     // Draws a part of a view anew and returns how many voxels that took.
     uint32_t bake_region(VoxelView& view, VoxelRect rect);
+    void bake_rows(VoxelView& view, uint32_t from, uint32_t to); // on both cores
     // The view with its size and origin, still empty.
     void create_view(int rotation);
     // Turns the chunks of some grid cells for a view, `most` of them at most, and returns the cell that comes next.

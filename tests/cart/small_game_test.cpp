@@ -78,6 +78,8 @@ TEST(SmallGame, IsWonAndLostByButtonsOnEveryEngine) {
         Play play(engine.name, engine.seen);
         const CartGame& game = play.game;
         play.tap(engine.turn);
+        for (int i = 0; i < 90; ++i) play.press({}); // until the new side is baked
+        play.tap({});
 
         play.walk_to(-5, 3);
         play.tap({.a = true});

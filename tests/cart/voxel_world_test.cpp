@@ -244,22 +244,29 @@ TEST(VoxelCartUpdate, TurnsOncePerPressToAViewThatIsWhole) {
     const auto update = [&](const Buttons& buttons) {
         voxel_cart::update(world, false, buttons, synth, 1 / 30.0F, 0, 0, 0);
     };
+    const auto wait_for_turn = [&](const Buttons& held) {
+        const uint8_t before = world.rotation;
+        for (int i = 0; i < 100 && world.rotation == before; ++i) update({held.held, held.held});
+    };
     while (world.row_cursor == 0) update({}); // the next view is begun
     Buttons both = press(&HeldButtons::r1);
     both.held.l1 = true;
     update(both);
+    EXPECT_EQ(world.rotation, 0); // nothing waits for a bake
+    wait_for_turn(both);
     EXPECT_EQ(world.rotation, 1);
     EXPECT_EQ(world.views[1].cache->value, whole.views[1].cache->value);
     EXPECT_EQ(world.rotation_queue, (std::vector<uint8_t>{3, 2}));
     EXPECT_EQ(synth.tones.size(), 1U);
 
-    both.previous = both.held;
-    update(both);
-    EXPECT_EQ(world.rotation, 1);
     synth.muted = true;
     update(press(&HeldButtons::l1));
     EXPECT_EQ(world.rotation, 0);
     EXPECT_EQ(synth.tones.size(), 1U);
+    update(press(&HeldButtons::l1));
+    update(press(&HeldButtons::l1));
+    wait_for_turn({});
+    EXPECT_EQ(world.rotation, 2);
 
     for (int i = 0; i < 1000; ++i) update({});
     EXPECT_TRUE(world.rotation_queue.empty());

@@ -23,18 +23,18 @@ bool is_baked(const VoxelWorld& world, int rotation) {
     return world.views.at(static_cast<size_t>(rotation)).cache && !half_done;
 }
 
-void turn(VoxelWorld& world, int quarters, Synth& synth) {
-    world.rotation = static_cast<uint8_t>((world.rotation + quarters) % 4);
-    if (!is_baked(world, world.rotation)) {
-        world.bake_view(world.rotation);
-        std::erase(world.rotation_queue, world.rotation);
-        // The next view in the queue has lost its turned chunks.
-        world.chunk_cursor = 0;
-        world.row_cursor = 0;
-    }
+// The game goes on while a side is baked that nobody has seen yet, with as many steps as a frame has time for.
+void turn_when_baked(VoxelWorld& world) {
+    constexpr int STEPS = 2;
+    if (world.turns_to_make == 0) return;
+    const auto side = static_cast<uint8_t>((world.rotation + world.turns_to_make) % 4);
+    if (!is_baked(world, side)) world.bake_next(side);
+    for (int i = 0; i < STEPS && !is_baked(world, side); ++i) world.bake_step();
+    if (!is_baked(world, side)) return;
+    world.rotation = side;
+    world.turns_to_make = 0;
     world.turn_timer = TURN_SECONDS;
     world.forget_camera();
-    synth.push_tone(ToneWave::Triangle, 440, 620, 0.08F, 0.12F);
 }
 
 void follow(VoxelWorld& world, float dt, float x, float y, float height) {
@@ -54,7 +54,11 @@ void follow(VoxelWorld& world, float dt, float x, float y, float height) {
 
 void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth, float dt, float x, float y,
             float height) {
-    if (const int quarters = turn_asked(buttons)) turn(world, quarters, synth);
+    if (const int quarters = turn_asked(buttons)) {
+        world.turns_to_make = static_cast<uint8_t>((world.turns_to_make + quarters) % 4);
+        synth.push_tone(ToneWave::Triangle, 440, 620, 0.08F, 0.12F);
+    }
+    turn_when_baked(world);
     num::count_down(world.turn_timer, dt);
     world.bake_step();
     if (moving) world.walk_phase += 9 * dt;
