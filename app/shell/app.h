@@ -154,8 +154,10 @@ namespace app {
 
 // Resets the current game into ctx unless its world stands there already. Before a screen updates or draws it.
 void show_current_game(App& app);
-// The same, in any case.
+// Starts the current game from its beginning, in the world that stands there or in a new one.
 void reset_current_game(App& app);
+// Before the current game starts in ctx: whether its world stands there already.
+bool take_ctx(App& app);
 // Before a game object is replaced or removed, and after anything else was drawn into ctx: the next object may lie at
 // the same address.
 void forget_shown_game(App& app);

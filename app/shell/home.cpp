@@ -248,10 +248,10 @@ void change_display_row(App& app, const Change& change) {
 
 // So that the changed settings show. A game that is played keeps its world, and takes them when it builds the next.
 void rebuild_picture(App& app) {
+    forget_shown_game(app);
     if (app.mode == AppMode::ThemePacks) {
         refresh_theme_preview(app);
     } else if (app.mode == AppMode::Zumlets) {
-        forget_shown_game(app);
         app.viewer.load_selected(app.ctx);
     } else if (app.mode != AppMode::Playing) {
         reset_current_game(app);

@@ -39,13 +39,17 @@ void load_save(Game& game, RenderContext& context, const fs::path& data) {
     fs::rename(path, fs::path(path).replace_extension(".bad"), error);
 }
 
+void start_game(Game& game, RenderContext& context, bool shown) {
+    auto* const cart = shown ? dynamic_cast<CartGame*>(&game) : nullptr;
+    cart ? cart::start_over(*cart, context) : game.reset(context);
+}
+
 } // namespace
 
 void load_game(Game& game, RenderContext& context, Synth& synth, const fs::path& data, bool shown) {
     synth.play_game_music(game.music_mood());
     const auto start = std::chrono::steady_clock::now();
-    auto* const cart = shown ? dynamic_cast<CartGame*>(&game) : nullptr;
-    cart ? cart::start_over(*cart, context) : game.reset(context);
+    start_game(game, context, shown);
     if (game.has_save_game()) load_save(game, context, data);
     const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - start;
     log_line("[perf] game={} bake_ms={:.2}", game.id(), taken.count());
@@ -65,10 +69,15 @@ void app::show_current_game(App& app) {
 }
 
 void app::reset_current_game(App& app) {
-    Game& game = *app.games[app.current];
+    const bool shown = take_ctx(app);
+    start_game(*app.games[app.current], app.ctx, shown);
+}
+
+bool app::take_ctx(App& app) {
+    const Game* game = app.games[app.current].get();
+    if (std::exchange(app.shown_game, game) == game) return true;
     app.ctx.set_clear_colour(ui::PAPERS[app.background].colour); // themes and scenes bring their own
-    game.reset(app.ctx);
-    app.shown_game = &game;
+    return false;
 }
 
 void app::forget_shown_game(App& app) { app.shown_game = nullptr; }

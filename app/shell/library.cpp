@@ -38,17 +38,19 @@ void move_cursor(App& app, const Buttons& buttons) {
     if (!library.at_end_tile) app.current = library.visible[after];
 }
 
-// Without a preview the enlarged view shows the game itself, from its beginning.
-void prepare_backdrop(App& app) {
+bool is_shown(const App& app) { return app.shown_game == app.games[app.current].get(); }
+
+// Without a preview the enlarged view shows the game itself, from its beginning. Returns whether it has to.
+bool load_backdrop(App& app) {
     app.library.backdrop = previews::load_cached_preview(app.games[app.current]->id());
-    if (!app.library.backdrop && app.library_view == LibraryView::Enlarged) forget_shown_game(app);
+    return !app.library.backdrop && app.library_view == LibraryView::Enlarged;
 }
 
 // Baking a game's world takes a second: those who only pass by don't wait for it.
 bool shows_game_itself(const App& app) {
     constexpr float REST = 0.4F; // seconds
     if (app.library.backdrop || app.library_view != LibraryView::Enlarged) return false;
-    return app.shown_game == app.games[app.current].get() || app.library.library_clock > REST;
+    return is_shown(app) || app.library.library_clock > REST;
 }
 
 // --- Browsing ---
@@ -160,15 +162,12 @@ std::vector<size_t> detailed_cards(const App& app) {
     return places;
 }
 
-void render_card(App& app, size_t index) {
-    Game& game = *app.games[index];
-    const CameraParams camera = game.camera_params();
-    RenderContext context(camera.centre_y_offset, camera.shadow_dx, camera.shadow_dy);
-    context.set_clear_colour(ui::PAPERS[app.background].colour);
-    forget_shown_game(app);
-    game.reset(context);
-    game.render(context);
-    keep_card_picture(app, game, context.frame_colour);
+// In ctx, so that the game can start in the world that was baked for its picture.
+void render_selected_card(App& app) {
+    Game& game = *app.games[app.current];
+    reset_current_game(app);
+    game.render(app.ctx);
+    keep_card_picture(app, game, app.ctx.frame_colour);
 }
 
 // At most one picture in a step: both a file and a game take their time.
@@ -181,8 +180,7 @@ void make_card_picture(App& app) {
         return;
     }
     const float rest = app.library.library_clock;
-    const auto due = card_render_due(seen, app.card_images, app.games, false, app.current, rest);
-    if (due) render_card(app, *due);
+    if (card_render_due(seen, app.card_images, app.games, false, app.current, rest)) render_selected_card(app);
 }
 
 void add_details(const App& app, size_t index, LibraryCard& card) {
@@ -285,8 +283,7 @@ void enter_library(App& app) {
     library.filter.starred_only = false;
     library.keyboard_open = library.at_end_tile = false;
     refresh_list(app);
-    prepare_backdrop(app);
-    if (!library.backdrop && app.library_view == LibraryView::Enlarged) reset_current_game(app);
+    if (load_backdrop(app)) reset_current_game(app);
     app.mode = AppMode::Library;
 }
 
@@ -302,7 +299,7 @@ void update_library(App& app, const Buttons& buttons, float dt) {
     if (app.games[app.current]->id() != id_before || (enlarged && view_before != LibraryView::Enlarged)) {
         library.library_clock = 0;
         app.synth.cut_ambience();
-        prepare_backdrop(app);
+        if (load_backdrop(app) && is_shown(app)) reset_current_game(app);
     }
     library.library_clock += dt;
 

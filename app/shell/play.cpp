@@ -4,6 +4,7 @@
 #include "app/studio/state.h"
 #include "engine/cart/cart_game.h"
 #include "engine/save/files.h"
+#include "engine/ui/colours.h"
 
 #include <cmath>
 
@@ -16,7 +17,6 @@ void start_launching(App& app) {
     app.look.sign_style = static_cast<SignStyle>((static_cast<uint32_t>(app.look.sign_style) + step) % 4);
     app.look.logo_variant = logo::next_variant();
     app.launch_timer = app.sign_clock = 0;
-    set_background(app, app.background); // the last game may have brought a colour of its own
 }
 
 namespace {
@@ -29,9 +29,8 @@ void start_game(App& app) {
     LOADING_STYLE = static_cast<int32_t>(static_cast<uint32_t>(app.look.sign_style) | app.look.logo_variant << 2);
     set_played(*app.games[app.current], true);
     if (std::exchange(app.launch_resume, true)) {
-        Game& game = *app.games[app.current];
-        load_game(game, app.ctx, app.synth, app.data, app.shown_game == &game);
-        app.shown_game = &game;
+        const bool shown = take_ctx(app);
+        load_game(*app.games[app.current], app.ctx, app.synth, app.data, shown);
     } else {
         reset_current_game(app);
     }
@@ -48,7 +47,7 @@ void update_launching(App& app, float dt) {
 }
 
 void draw_launching(App& app) {
-    app.ctx.frame_colour.fill(app.ctx.clear_colour);
+    app.ctx.frame_colour.fill(ui::PAPERS[app.background].colour);
     logo::draw_loading_screen(app.ctx.frame_colour, app.look, app.launch_timer, std::nullopt);
 }
 

@@ -104,9 +104,26 @@ void finish_picture(RenderContext& context) {
     context.keep_baked_world();
 }
 
-Result<> run_bake(CompiledScene& scene, SceneHost& host, bool with_main) {
-    if (with_main) TRY(script::run_main(scene.program, host));
-    return call_scene_function(host, scene.program, "bake", {});
+Result<> run_script(SceneHost& host, ScriptProgram& program, bool with_main) {
+    if (with_main) TRY(script::run_main(program, host));
+    return call_scene_function(host, program, "bake", {});
+}
+
+Result<> run_bake(CompiledScene& scene, RenderContext& context, bool with_main) {
+    const SeededRun run(scene.program, BAKE_SEED, BAKE_STEPS);
+    SceneHost host(scene, context, std::nullopt);
+    const Result<> done = run_script(host, scene.program, with_main);
+    scene.bake_stats = host.stats();
+    scene.baked_materials = scene.materials.size();
+    if (!done) scene.last_error = done.error();
+    return done;
+}
+
+void keep_program(CompiledScene& scene) {
+    constexpr int64_t MOST_BYTES = 1 << 20;
+    const int64_t before = script::thread_state.live_bytes;
+    scene.baked_program = script::copy_program(scene.program);
+    if (script::thread_state.live_bytes - before > MOST_BYTES) scene.baked_program.reset();
 }
 
 // --- Frames ---
@@ -166,15 +183,8 @@ Result<> bake(CompiledScene& scene, RenderContext& context, bool run_main) {
     scene.paths.clear();
     scene.group_names.resize(1);
 
-    const SeededRun run(scene.program, BAKE_SEED, BAKE_STEPS);
-    SceneHost host(scene, context, std::nullopt);
-    const Result<> done = run_bake(scene, host, run_main);
-    scene.bake_stats = host.stats();
-    scene.baked_materials = scene.materials.size();
-    if (!done) {
-        scene.last_error = done.error();
-        return done;
-    }
+    TRY(run_bake(scene, context, run_main));
+    keep_program(scene);
     if (scene.world_target) {
         keep_world(*scene.world_target, context);
     } else {
@@ -182,6 +192,13 @@ Result<> bake(CompiledScene& scene, RenderContext& context, bool run_main) {
     }
     scene.last_error.reset();
     return {};
+}
+
+bool forget_frames(CompiledScene& scene) {
+    if (!scene.baked_program) return false;
+    scene.program = script::copy_program(*scene.baked_program);
+    scene.last_error.reset();
+    return true;
 }
 
 Result<> draw_frame(CompiledScene& scene, RenderContext& context, float time) {

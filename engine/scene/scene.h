@@ -101,6 +101,8 @@ struct CompiledScene {
 
     std::vector<DrawRect> draw_rects; // of the present frame
 
+    std::optional<ScriptProgram> baked_program; // as the bake left it, unless that takes much memory
+
     SceneStats bake_stats;
     SceneStats frame_stats;
     std::optional<std::string> last_error; // of a bake or frame, until a bake succeeds
@@ -116,6 +118,8 @@ namespace scene {
 Result<CompiledScene> compile_scene(SceneSpec spec);
 // With `run_main` the script's main chunk runs first.
 Result<> bake(CompiledScene& scene, RenderContext& context, bool run_main);
+// Lets the script forget all frames since the bake, whose picture stays; false when only another bake can do that.
+bool forget_frames(CompiledScene& scene);
 Result<> draw_frame(CompiledScene& scene, RenderContext& context, float time);
 
 Result<> call_scene_function(SceneHost& host, ScriptProgram& program, std::string_view name,

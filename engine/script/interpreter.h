@@ -29,6 +29,9 @@ bool has_function(const ScriptProgram& program, std::string_view name);
 // Gives a global that the script's text names a value of the host's; false when the text does not name it.
 bool set_global(ScriptProgram& program, std::string_view name, ScriptValue value);
 
+// A program that goes on from where this one stands: functions and texts are shared, tables are its own (copy.cpp).
+ScriptProgram copy_program(const ScriptProgram& program);
+
 // Calls any value, within the allowance of steps of the call that is under way.
 Result<ScriptValue> call_value(ScriptProgram& program, const ScriptValue& callee,
                                std::span<const ScriptValue> arguments, ScriptHost& host);

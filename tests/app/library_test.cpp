@@ -99,10 +99,10 @@ TEST_F(Library, RendersTheCardOfAGameOnWhichTheSelectionRests) {
     EXPECT_TRUE(file::fs::exists(app::thumb_path(folder, "ant")));
     EXPECT_FALSE(app.card_images["bee"]);
 
-    // That was in another context: the home menu needs its world again.
+    // The home menu goes on with that world.
     const int resets = game(0).resets;
     press(&H::b);
-    EXPECT_EQ(game(0).resets, resets + 1);
+    EXPECT_EQ(game(0).resets, resets);
 }
 
 TEST_F(Library, DeletesMarkedGamesAndKeepsTheSelection) {

@@ -114,7 +114,11 @@ TEST(CartBake, AGameStartsOverInTheWorldThatStands) {
     for (const std::string_view cart : {
              R"({"id": "small", "engine": "iso"})", R"({"id": "wide", "arena": {"half_w": 14, "half_h": 12}})",
              R"({"id": "vast", "arena": {"half_w": 31, "half_h": 29}})", R"({"id": "stack", "engine": "pixel_stack"})",
-             R"({"id": "voxels", "engine": "iso_voxel"})", R"({"id": "side", "engine": "core"})"}) {
+             R"({"id": "voxels", "engine": "iso_voxel"})", R"({"id": "side", "engine": "core"})",
+             R"({"id": "drawn", "script_mode": "custom", "script": ["steps = {n = 0}",
+                 "function bake() steps.first = steps box(-3, -3, 0, 0, 0, 3, {180, 90, 60}) end",
+                 "function update(dt) if btn('right') then steps.n = steps.n + 1 end end",
+                 "function draw(t) steps.first.n = steps.n + 0.1 ball(steps.n / 9, 0, 1, 1, {80, 90, 200}) end"]})"}) {
         RenderContext picture = context();
         Synth synth;
         CartGame game(cart::load_cart(cart).value());
@@ -129,9 +133,14 @@ TEST(CartBake, AGameStartsOverInTheWorldThatStands) {
         };
         game.reset(picture);
         const auto first = play({});
-        play({.right = true});
-        picture.set_clear_colour(0xFF123456);
+        play({.right = true, .r1 = true});
+        if (game.scene) {
+            game.scene->bake_stats.max_steps = 0; // which another bake would count anew
+        } else {
+            picture.set_clear_colour(0xFF123456);
+        }
         cart::start_over(game, picture);
+        EXPECT_TRUE(!game.scene || game.scene->bake_stats.max_steps == 0) << cart;
         EXPECT_EQ(play({}), first) << cart;
     }
 }

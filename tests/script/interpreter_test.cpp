@@ -75,6 +75,18 @@ TEST(ScriptInterpreter, CallsFunctionsByName) {
     EXPECT_TRUE(script::call_function(empty, "add", {}, host)->is_nil());
 }
 
+TEST(ScriptInterpreter, ACopyGoesOnFromTheSameState) {
+    EchoHost host;
+    ScriptProgram program = compile_script("t = {n = 1} t.self = t names = {} names[t] = 'it'\n"
+                                           "function step() t.n = t.n + 1 return names[t.self] .. t.self.n end").value();
+    ASSERT_TRUE(script::run_main(program, host));
+    ScriptProgram copied = script::copy_program(program);
+    const auto step = [&](ScriptProgram& of) { return std::string(script::call_function(of, "step", {}, host)->text()); };
+    EXPECT_EQ(step(program), "it2");
+    EXPECT_EQ(step(program), "it3");
+    EXPECT_EQ(step(copied), "it2");
+}
+
 // Whatever a script does, it ends, within its memory and the thread's stack.
 TEST(ScriptInterpreter, EndsHostileScripts) {
     const std::string too_long = "line 1: script ran too long in one frame (endless loop?)";

@@ -11,19 +11,36 @@ namespace {
 
 constexpr float SCREEN = FRAME_WIDTH;
 
-void change_style(CoreCart& cart, const CartRecord& record, Synth& synth, uint8_t style) {
+void light_anew(PixelCore& core) {
+    core.sun_shadow_scroll.reset();
+    core.bounce_scroll.reset();
+}
+
+void set_style(CoreCart& cart, const CartRecord& record, uint8_t style) {
     cart.style = style;
     PixelCore& core = cart.core;
     core.palette = CorePalette::build(core_cart::build_palette(record, style));
     // The leaves in front: each style has its own.
     if (!core.layers.empty()) core.layers.back() = core_cart::paint_canopy_layer({record, style, cart.world_width});
     core_cart::apply_style(core, style, cart.world_width, !cart.water_spans.empty());
-    core.sun_shadow_scroll.reset();
-    core.bounce_scroll.reset();
+    light_anew(core);
+}
+
+void change_style(CoreCart& cart, const CartRecord& record, Synth& synth, uint8_t style) {
+    set_style(cart, record, style);
     synth.push_tone(ToneWave::Triangle, 520, 660, 0.06F, 0.14F);
 }
 
 } // namespace
+
+void CoreCart::show_beginning(const CartRecord& record) {
+    const auto first_style = static_cast<uint8_t>(record.time_of_day);
+    if (style != first_style) set_style(*this, record, first_style);
+    light_anew(core);
+    camera_x = walk_phase = 0;
+    facing = 1;
+    moving = false;
+}
 
 void CoreCart::update_controls(const CartRecord& record, const Buttons& buttons, Synth& synth, float dt,
                                float player_x, float vx) {

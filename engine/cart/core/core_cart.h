@@ -112,6 +112,8 @@ struct CoreCart {
     // Everything that stands still in the cart's world (core_cart.cpp).
     static CoreCart bake(const CartRecord& record);
 
+    // As it looked after the bake (controls.cpp).
+    void show_beginning(const CartRecord& record);
     // `player_x` and `vx` in arena units (controls.cpp).
     void update_controls(const CartRecord& record, const Buttons& buttons, Synth& synth, float dt, float player_x,
                          float vx);

@@ -39,6 +39,12 @@ uint32_t stored_best(const CartRecord& record) {
     return best == scores.end() ? 0 : best->score;
 }
 
+// Where another world stands than at the beginning.
+bool is_elsewhere(const CartGame& game) {
+    const bool lost_scene = game.record.scene_error != game.stages[0].scene_error;
+    return game.stage != 0 || game.interior_state.inside_room || lost_scene;
+}
+
 } // namespace
 
 CartGame::CartGame(CartRecord cart)
@@ -59,8 +65,7 @@ void CartGame::reset(RenderContext& context) {
 }
 
 void cart::return_to_first_stage(CartGame& game) {
-    const bool lost_scene = game.record.scene_error != game.stages[0].scene_error;
-    if (game.stage != 0 || game.interior_state.inside_room || lost_scene) game.rebake = true;
+    if (is_elsewhere(game)) game.rebake = true;
     game.stage = 0;
     game.record = game.stages[0];
     game.new_best = false;
@@ -70,8 +75,10 @@ void cart::return_to_first_stage(CartGame& game) {
 }
 
 void cart::start_over(CartGame& game, RenderContext& context) {
+    const bool needs_bake = game.rebake || is_elsewhere(game);
     return_to_first_stage(game);
-    if (game.rebake || !cart_render::show_beginning(game, context)) cart_render::bake(game, context);
+    if (needs_bake || !cart_render::show_beginning(game, context)) cart_render::bake(game, context);
+    game.rebake = false; // a restart asks for another bake where a script draws the world
 }
 
 Outcome CartGame::outcome() const {

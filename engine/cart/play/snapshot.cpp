@@ -1,5 +1,6 @@
 // What a cart's script remembers, as its save holds it.
 #include "engine/cart/cart_game.h"
+#include "engine/cart/play/play.h"
 
 #include <cmath>
 
@@ -46,6 +47,6 @@ void CartGame::write_save(std::string& out) const {
 
 SaveResult<> CartGame::read_save(LoadedSave& save, RenderContext& context) {
     memory = TRY(read_memory(save.reader));
-    reset(context);
+    cart::start_over(*this, context);
     return {};
 }

@@ -74,6 +74,15 @@ bool bake_scene(CartGame& game, RenderContext& context) {
     return false;
 }
 
+// What a custom cart's script recalls may lead it to another picture.
+bool show_scene_beginning(CartGame& game, const RenderContext& context) {
+    if (!game.scene || context.clear_colour != colour::pixel(game.scene->spec.paper)) return false;
+    if (!game.record.custom) return scene::forget_frames(*game.scene);
+    if (!game.script || game.record.script.contains("recall")) return false;
+    const LentProgram lent(*game.script, *game.scene);
+    return scene::forget_frames(*game.scene);
+}
+
 // --- Worlds of the plain engine ---
 
 // From here on a world is too large to be painted whole before it is shown.
@@ -168,8 +177,10 @@ void bake(CartGame& game, RenderContext& context) {
 }
 
 bool show_beginning(CartGame& game, RenderContext& context) {
-    if (game.scene || game.core_cart || game.voxel_world) return false;
+    if (game.record.scene) return show_scene_beginning(game, context);
     if (game.stack_cart && !show_beginning(*game.stack_cart, game.record)) return false;
+    if (game.core_cart) game.core_cart->show_beginning(game.record);
+    if (game.voxel_world) game.voxel_world->show_beginning();
     place_camera(game.record, context);
     if (game.record.engine == RenderEngine::context) context.set_clear_colour(edge_colour(game.record));
     if (game.world_canvas) place_window(game, context, {game.world_canvas->width, game.world_canvas->height});
