@@ -85,9 +85,9 @@ Asked ask_reader() {
             if (paths.contains(path + ".*") || path == "sprites.*.emissive") return; // its keys are the author's
             const auto found = watch.objects.find(&object);
             if (found == watch.objects.end()) return;
-            for (const auto& [key, limits] : found->second) {
-                auto& all = asked[path][key];
-                all.insert(all.end(), limits.begin(), limits.end());
+            for (const auto& [name, key] : found->second) {
+                auto& limits = asked[path][name].limits;
+                limits.insert(limits.end(), key.limits.begin(), key.limits.end());
             }
         });
     }
@@ -114,8 +114,8 @@ TEST(CartReference, ListsTheKeysThatTheReaderLooksFor) {
         }
     }
     for (const auto& [path, keys] : asked) {
-        for (const auto& [key, limits] : keys) {
-            EXPECT_TRUE(listed[path].contains(key)) << "no row for \"" << key << "\" of \"" << path << "\"";
+        for (const auto& [name, key] : keys) {
+            EXPECT_TRUE(listed[path].contains(name)) << "no row for \"" << name << "\" of \"" << path << "\"";
         }
     }
 }
@@ -143,7 +143,7 @@ TEST(CartReference, GivesDefaultsAndLimitsOfNumbers) {
             std::vector<ReaderWatch::Limits> all;
             for (const std::string& name : table.about) {
                 const auto object = asked.find(path_of(name));
-                if (object != asked.end() && object->second.contains(key)) all = object->second.at(key);
+                if (object != asked.end() && object->second.contains(key)) all = object->second.at(key).limits;
             }
             if (all.empty()) continue; // read in another way
             ++compared;
@@ -176,7 +176,7 @@ Names vocabulary(const std::string& place) {
         if (!asked) continue;
         ReaderWatch watch;
         (void)cart::read_cart(cart, JsonValue(), cart::CartPlace::main);
-        if (const auto heard = watch.words.find(probe); heard != watch.words.end()) return heard->second.table;
+        if (const auto heard = watch.words.find(probe); heard != watch.words.end()) return heard->second;
     }
     return {};
 }
@@ -266,8 +266,8 @@ TEST(CartReference, SaysWhatLevelsHaveForThemselves) {
     ReaderWatch watch;
     (void)cart::read_cart(level, outer, cart::CartPlace::level);
     Names own;
-    for (const auto& [key, limits] : watch.objects[&level]) {
-        if (!watch.objects[&outer].contains(key)) own.insert(key);
+    for (const auto& [name, key] : watch.objects[&level]) {
+        if (!watch.objects[&outer].contains(name)) own.insert(name);
     }
     const auto paragraph = std::ranges::find_if(reference().paragraphs, [](const std::string& text) {
         return text.contains("has for itself: ");

@@ -23,31 +23,31 @@ using Complaints = std::vector<std::string>;
 // Read by load_cart and load_zumlet, from the whole cart alone.
 constexpr std::string_view KEYS_OF_LOADERS = "type modules name";
 
-// Objects whose members are named by the author, such as materials, are asked for no key.
-void find_unread_keys(const ReaderWatch& watch, const JsonValue& value, const std::string& path,
-                      Complaints& complaints) {
-    const auto asked = watch.objects.find(&value);
-    for (const JsonEntry& entry : value.entries()) {
-        const std::string key = text::lower(entry.key);
-        const std::string here = path.empty() ? entry.key : path + "." + entry.key;
-        const bool is_read = asked == watch.objects.end() || asked->second.contains(key) ||
-                             (path.empty() && cart::is_one_of(key, KEYS_OF_LOADERS));
-        if (is_read) {
-            find_unread_keys(watch, entry.value, here, complaints);
-        } else {
-            complaints.push_back(text::format("nobody reads \"{}\"", here));
-        }
-    }
-    for (size_t i = 0; i < value.items().size(); ++i) {
-        find_unread_keys(watch, value.items()[i], text::format("{}[{}]", path, i), complaints);
-    }
+bool has_unknown_word(std::string_view name, const ReaderWatch::Key& key) {
+    const bool part_of_kind = name == "kind" && cart::prop_kind(key.word) != PropKind::box; // "fish_barrel" is a barrel
+    return !key.word.empty() && !key.word_known && !part_of_kind && !is_plain_word(key.word);
 }
 
-void find_unknown_words(const ReaderWatch& watch, Complaints& complaints) {
-    for (const auto& [word, heard] : watch.words) {
-        const bool part_of_kind = cart::prop_kind(word) != PropKind::box; // "fish_barrel" is a barrel
-        if (heard.known || part_of_kind || is_plain_word(word)) continue;
-        complaints.push_back(text::format("nobody knows the word \"{}\"", word));
+void find_unread(const ReaderWatch& watch, const JsonValue& value, const std::string& path, Complaints& complaints) {
+    const auto asked = watch.objects.find(&value);
+    for (const JsonEntry& entry : value.entries()) {
+        const std::string name = text::lower(entry.key);
+        const std::string here = path.empty() ? entry.key : path + "." + entry.key;
+        if (asked != watch.objects.end()) { // else the author named its members, such as materials
+            const auto key = asked->second.find(name);
+            if (key != asked->second.end()) {
+                if (has_unknown_word(name, key->second)) {
+                    complaints.push_back(text::format("{}: nobody knows the word \"{}\"", here, key->second.word));
+                }
+            } else if (!path.empty() || !cart::is_one_of(name, KEYS_OF_LOADERS)) {
+                complaints.push_back(text::format("{}: nobody reads this", here));
+                continue;
+            }
+        }
+        find_unread(watch, entry.value, here, complaints);
+    }
+    for (size_t i = 0; i < value.items().size(); ++i) {
+        find_unread(watch, value.items()[i], text::format("{}[{}]", path, i), complaints);
     }
 }
 
@@ -125,8 +125,7 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
     {
         const ReaderWatch watch;
         record = cart::read_cart(*json);
-        find_unread_keys(watch, *json, "", complaints);
-        find_unknown_words(watch, complaints);
+        find_unread(watch, *json, "", complaints);
     }
     find_idle_rules(record, complaints);
     find_idle_functions(own_script(*json), complaints);
@@ -152,7 +151,7 @@ std::set<std::string, std::less<>> rule_actions() {
     rule.action = "no_such_word";
     ReaderWatch watch;
     (void)cart::run_rule_action(game, rule, synth);
-    return watch.words[rule.action].table;
+    return watch.words[rule.action];
 }
 
 } // namespace authors

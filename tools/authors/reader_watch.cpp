@@ -40,7 +40,7 @@ const JsonValue& get_watched(const JsonValue& value, std::string_view key) {
 
 float lenient_f32_watched(const JsonValue& value, float other, float min, float max) {
     if (listener && listener->last_value == &value) {
-        listener->last_key->push_back({other, min, max});
+        listener->last_key->limits.push_back({other, min, max});
         listener->last_value = nullptr;
     }
     return lenient_f32_itself(value, other, min, max);
@@ -49,9 +49,11 @@ float lenient_f32_watched(const JsonValue& value, float other, float min, float 
 bool is_one_of_watched(std::string_view word, std::string_view words) {
     const bool known = is_one_of_itself(word, words);
     if (listener && !word.empty()) {
-        ReaderWatch::Word& heard = listener->words[std::string(word)];
-        heard.known |= known;
-        for (const std::string_view other : text::words(words)) heard.table.emplace(other);
+        for (const std::string_view other : text::words(words)) listener->words[std::string(word)].emplace(other);
+        if (ReaderWatch::Key* const key = listener->last_key) {
+            key->word = word;
+            key->word_known |= known;
+        }
     }
     return known;
 }

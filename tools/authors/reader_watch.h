@@ -26,17 +26,17 @@ struct ReaderWatch {
 
         bool operator==(const Limits&) const = default;
     };
-    // Each key with the limits of all its look-ups, if it holds a number.
-    using Keys = std::map<std::string, std::vector<Limits>, std::less<>>;
-    // A word with those of the table where it was looked for; the words behind it too, unless the table has it.
-    struct Word {
-        bool known = false;
-        std::set<std::string, std::less<>> table;
+    struct Key {
+        std::vector<Limits> limits; // of all its look-ups, if it holds a number
+        std::string word;           // that was looked for in a table, if it holds one
+        bool word_known = false;
     };
+    using Keys = std::map<std::string, Key, std::less<>>;
+    using Names = std::set<std::string, std::less<>>;
 
     std::map<const JsonValue*, Keys> objects;
-    std::map<std::string, Word, std::less<>> words;
-    std::set<std::string, std::less<>> options; // names that drawing verbs look for in their tables
+    std::map<std::string, Names, std::less<>> words; // each with the words that it was compared with
+    Names options;                                   // names that drawing verbs look for in their tables
 
     // One at a time in a thread.
     ReaderWatch();
@@ -45,6 +45,6 @@ struct ReaderWatch {
     ReaderWatch& operator=(const ReaderWatch&) = delete;
 
     // The last key that was looked for, and what stood there.
-    std::vector<Limits>* last_key = nullptr;
+    Key* last_key = nullptr;
     const JsonValue* last_value = nullptr;
 };
