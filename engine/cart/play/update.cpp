@@ -234,7 +234,8 @@ void update_play(CartGame& game, const RenderContext& context, const Buttons& bu
 void check_stage(const CartGame& game) {
     if constexpr (!KEPLOW_CHECKS) return;
     KEPLOW_CHECK(game.rule_timers.size() == game.record.rules.size());
-    KEPLOW_CHECK(game.phase != CartPhase::Play || game.lives > 0);
+    const bool bowls_on = game.record.mode == CartMode::cricket; // after the last wicket, which was the last life
+    KEPLOW_CHECK(game.phase != CartPhase::Play || game.lives > 0 || bowls_on);
     std::set<std::pair<int32_t, int32_t>> cells; // of a battle's units
     for (const Actor& actor : game.actors) {
         KEPLOW_CHECK(actor.entity < game.record.entities.size());
