@@ -41,8 +41,7 @@ uint32_t chip_colour(uint32_t colour, const Inks& inks) {
     case INK: return PANEL;
     default: break;
     }
-    const uint32_t light = 2 * colour::green(colour) + colour::red(colour) + colour::blue(colour);
-    return light < ENOUGH ? colour::blend(colour, PANEL, 128) : colour;
+    return light_of(colour) < ENOUGH ? colour::blend(colour, PANEL, 128) : colour;
 }
 
 void draw_pips(Canvas& canvas, int y, const StatusChip& chip, uint32_t colour, const Inks& inks) {
@@ -64,6 +63,7 @@ void draw_chips(Canvas& canvas, std::span<const StatusChip> chips, Background ba
     for (const StatusChip& chip : chips) {
         const Inks inks = inks_at(canvas, 10, y, chip.text, background);
         const uint32_t colour = chip_colour(chip.colour, inks);
+        // Bold, with its outline on both sides.
         for (const int x : {11, 10}) font::draw_text(canvas, x, y, chip.text, colour, inks.paper);
         font::draw_text(canvas, 11, y, chip.text, colour);
         draw_pips(canvas, y, chip, colour, inks);

@@ -102,7 +102,9 @@ std::optional<uint32_t> paper_under(const Canvas& canvas, int x, int y, int widt
     return papers[static_cast<size_t>(most - found.begin())];
 }
 
-bool is_dark(uint32_t packed) { return 2 * colour::green(packed) + colour::red(packed) + colour::blue(packed) < 380; }
+uint32_t light_of(uint32_t packed) { return 2 * colour::green(packed) + colour::red(packed) + colour::blue(packed); }
+
+bool is_dark(uint32_t packed) { return light_of(packed) < 380; }
 
 uint32_t outline_of(uint32_t text_colour) { return is_dark(text_colour) ? WHITE : colour::pixel(25, 18, 39); }
 

@@ -80,6 +80,8 @@ std::optional<uint32_t> paper_under(const Canvas& canvas, int x, int y, int widt
                                     std::optional<uint32_t> background = std::nullopt);
 inline constexpr uint32_t PICTURE_TEXT = 0xFFF4FAFA;
 inline constexpr uint32_t PICTURE_OUTLINE = 0xFF1D1716;
+// How bright a colour is, from 0 to 1020.
+uint32_t light_of(uint32_t colour);
 // Whether a paper asks for light text.
 bool is_dark(uint32_t colour);
 // What a text of this colour is outlined with, so that its letters stay apart.
