@@ -1,5 +1,5 @@
 // How a battle begins: everybody on a cell of their own.
-#include "engine/cart/tactics/tactics.h"
+#include "engine/cart/tactics/battle.h"
 
 #include "engine/base/number.h"
 #include "engine/base/text.h"
@@ -14,8 +14,6 @@ namespace {
 using Cells = std::vector<GridCell>;
 
 constexpr GridCell OFF_BOARD{-1, -1};
-
-bool holds(const Cells& cells, GridCell cell) { return std::ranges::find(cells, cell) != cells.end(); }
 
 int32_t clamped_cell(float coordinate, int32_t count) {
     return num::to_i32(num::clamp(std::round(coordinate), 0.0F, static_cast<float>(count - 1)));

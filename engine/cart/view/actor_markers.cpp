@@ -13,7 +13,6 @@ namespace {
 
 using cart_render::plot_ring;
 
-
 constexpr float THIRD_OF_TURN = 2.094F;
 constexpr float ARRIVAL_SECONDS = 0.85F;
 
