@@ -260,7 +260,7 @@ void update_payment(Kingdom& kingdom, const Buttons& buttons, Synth& synth, floa
         if (!held || kingdom.monarch.gait == MountGait::Rear) return;
         kingdom.ring.phase = PayPhase::Pressed;
         kingdom.ring.hold_time = 0;
-        // The A that closed a menu, began this reign or made the last purchase is still held.
+        // Unlike the A that closed a menu, began this reign or made the last purchase, and is still held.
         kingdom.ring.is_tap = buttons.pressed(&HeldButtons::down) || buttons.pressed(&HeldButtons::a);
         return;
     case PayPhase::Pressed: return update_press(kingdom, synth, held, dt);

@@ -105,7 +105,7 @@ struct CoinRing {
     float fly_x = 0; // where they fly to
     float fly_y = 0;
 
-    bool is_tap = false; // Pressed by a press of its own: one let go soon tosses a coin. Not saved
+    bool is_tap = false; // the press was meant for the purse: let go soon, it tosses a coin. Not saved
 };
 
 struct LooseCoin {
