@@ -23,15 +23,22 @@ bool is_baked(const VoxelWorld& world, int rotation) {
     return world.views.at(static_cast<size_t>(rotation)).cache && !half_done;
 }
 
-// The game goes on while a side is baked that nobody has seen yet, with as many steps as a frame has time for.
+// To which the view turns.
+uint8_t next_side(const VoxelWorld& world) {
+    return static_cast<uint8_t>((world.rotation + world.turns_to_make) % 4);
+}
+
+// A part of them in every frame. A side that somebody waits for comes first and takes all the time that a frame has left.
+void bake_sides(VoxelWorld& world) {
+    const bool waits = !is_baked(world, next_side(world));
+    if (waits) world.bake_next(next_side(world));
+    for (int i = 0; i < (waits ? 3 : 2); ++i) world.bake_step();
+}
+
+// The game goes on until the new side is baked.
 void turn_when_baked(VoxelWorld& world) {
-    constexpr int STEPS = 2;
-    if (world.turns_to_make == 0) return;
-    const auto side = static_cast<uint8_t>((world.rotation + world.turns_to_make) % 4);
-    if (!is_baked(world, side)) world.bake_next(side);
-    for (int i = 0; i < STEPS && !is_baked(world, side); ++i) world.bake_step();
-    if (!is_baked(world, side)) return;
-    world.rotation = side;
+    if (world.turns_to_make == 0 || !is_baked(world, next_side(world))) return;
+    world.rotation = next_side(world);
     world.turns_to_make = 0;
     world.turn_timer = TURN_SECONDS;
     world.forget_camera();
@@ -58,9 +65,9 @@ void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth
         world.turns_to_make = static_cast<uint8_t>((world.turns_to_make + quarters) % 4);
         synth.push_tone(ToneWave::Triangle, 440, 620, 0.08F, 0.12F);
     }
+    bake_sides(world);
     turn_when_baked(world);
     num::count_down(world.turn_timer, dt);
-    world.bake_step();
     if (moving) world.walk_phase += 9 * dt;
     follow(world, dt, x, y, height);
 }
