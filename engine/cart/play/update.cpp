@@ -206,10 +206,7 @@ void update_world(CartGame& game, const RenderContext& context, const Buttons& b
     if (run_clock(game, synth, dt) != StageState::GoesOn) return;
     if (cart::update_player(game, context, buttons, synth, dt) != StageState::GoesOn) return;
     if (cart::update_projectiles(game, synth, dt) != StageState::GoesOn) return;
-    if (game.record.is_sky_orchard()) {
-        if (!game.nav_grids) game.nav_grids = std::make_unique<OrchardNav>();
-        sky_orchard::build_nav_grids(*game.nav_grids, game.player.at.x, game.player.at.y);
-    }
+    if (game.record.is_sky_orchard()) sky_orchard::find_ways(game);
     if (cart::update_actors(game, synth, dt) != StageState::GoesOn) return;
     if (cart::check_goal(game, synth) != StageState::Replaced) update_engine_controls(game, buttons, synth, dt);
 }

@@ -1,5 +1,8 @@
 // The ways over the island: what a foe can walk from cell to cell, and how far each cell is from the player.
 #include "engine/cart/sky_orchard/sky_orchard.h"
+
+#include "engine/base/core_worker.h"
+#include "engine/cart/cart_game.h"
 #include "engine/cart/sky_orchard/steering.h"
 
 #include <algorithm>
@@ -36,10 +39,16 @@ constexpr std::array<Vec2, 8> PROBES = {{
 }};
 
 template <class Visit>
-void for_each_cell(Visit visit) {
-    for (int z = 0; z < NAV_SIDE; ++z) {
+void for_each_cell(Visit visit, int first_row = 0, int last_row = NAV_SIDE) {
+    for (int z = first_row; z < last_row; ++z) {
         for (int x = 0; x < NAV_SIDE; ++x) visit(NavCell{x, z});
     }
+}
+
+template <class Visit>
+void share_cells(Visit visit) {
+    constexpr int MIDDLE = NAV_SIDE / 2;
+    pixel_core::share_work([&] { for_each_cell(visit, 0, MIDDLE); }, [&] { for_each_cell(visit, MIDDLE, NAV_SIDE); });
 }
 
 bool is_solid(NavCell cell) { return is_blocked(cell.centre().x, cell.centre().y, BODY_RADIUS); }
@@ -85,8 +94,8 @@ void find_diagonal_steps(OrchardNav& nav, NavCell cell) {
 void build_static_grids(OrchardNav& nav) {
     nav.cost.resize(CELLS);
     nav.step_mask.assign(CELLS, 0);
-    for_each_cell([&](NavCell cell) { nav.cost[cell.index()] = terrain_cost(cell); });
-    for_each_cell([&](NavCell cell) { find_straight_steps(nav, cell); });
+    share_cells([&](NavCell cell) { nav.cost[cell.index()] = terrain_cost(cell); });
+    share_cells([&](NavCell cell) { find_straight_steps(nav, cell); });
     for_each_cell([&](NavCell cell) { find_diagonal_steps(nav, cell); });
 }
 
@@ -158,6 +167,11 @@ void build_nav_grids(OrchardNav& nav, float player_x, float player_z) {
     nav.goal_x = goal.x;
     nav.goal_z = goal.z;
     measure_distances(nav, goal);
+}
+
+void find_ways(CartGame& game) {
+    if (!game.nav_grids) game.nav_grids = std::make_unique<OrchardNav>();
+    build_nav_grids(*game.nav_grids, game.player.at.x, game.player.at.y);
 }
 
 } // namespace sky_orchard

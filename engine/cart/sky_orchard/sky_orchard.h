@@ -9,6 +9,8 @@
 #include <cstdint>
 #include <vector>
 
+class CartGame;
+
 struct OrchardNav {
     std::vector<uint16_t> distance; // path cost from the goal cell; 65535: unreached
     std::vector<int8_t> cost;       // of entering a cell; -1: solid
@@ -66,5 +68,6 @@ inline NavCell nav_cell_at(float x, float z) {
 
 // Brings the grids up to date for a player who stands there.
 void build_nav_grids(OrchardNav& nav, float player_x, float player_z);
+void find_ways(CartGame& game); // the same for a game and its player
 
 } // namespace sky_orchard

@@ -1,6 +1,8 @@
 // What stands still in a cart's world, made into pictures once: a scene when the cart has one, else the world of its
 // engine.
 #include "engine/cart/core/core_cart.h"
+#include "engine/cart/sky_orchard/overlays.h"
+#include "engine/cart/sky_orchard/sky_orchard.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/cart/view/ground.h"
@@ -107,6 +109,10 @@ uint32_t edge_colour(const CartRecord& record) {
 }
 
 void bake_orchard(CartGame& game, RenderContext& context) {
+    // The first frames that need these would take too long.
+    sky_orchard::find_ways(game);
+    sky_orchard::water_surface_points();
+    sky_orchard::waterfall_points();
     auto canvas = std::make_unique<WorldCanvas>(848, 640);
     render_bands(*canvas, context);
     show_canvas(game, context, std::move(canvas));
