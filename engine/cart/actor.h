@@ -16,6 +16,18 @@ struct WalkAnim {
     float heading = 0;
 };
 
+// A ball waits, is thrown, and flies on when somebody strikes it.
+struct BallFlight {
+    float pause = 0; // seconds until it is thrown
+    Vec2 landing{};
+    float duration = 0;  // seconds of the throw
+    float progress = -1; // of the throw: 1 where it lands; below 0 while the ball waits
+    bool struck = false;
+    Vec2 velocity{}; // from then on
+    float fall_speed = 0;
+    float since_struck = 0; // seconds
+};
+
 // One thing made from an entity definition. Its handle is its index in the game's list; until the next restart actors
 // are never removed, only switched off.
 struct Actor {
@@ -31,7 +43,7 @@ struct Actor {
     Vec2 target{}; // landing spot of one that drops into a wave
 
     // How it moves
-    Vec2 dir{1, 0};        // unit vector; the velocity of a ball in flight, before that the place where it lands
+    Vec2 dir{1, 0};        // unit vector
     float phase_angle = 0; // patrols and circles start from it
     float facing = 0;      // heading of its movement
     float walk_phase = 0;
@@ -47,10 +59,7 @@ struct Actor {
     float countdown = 0;       // of an attack or throw
     float slow_timer = 0;      // moves at 0.58 of its speed
 
-    // A ball
-    float ball_progress = -1; // below 0 while it waits
-    float fall_speed = 0;
-    bool struck = false;
+    BallFlight flight{}; // of a ball
 
     // A tactics unit or a wave foe
     int32_t cell_col = 0;

@@ -25,7 +25,7 @@ std::string loft(float aim) {
     Buttons buttons;
     for (int i = 0; i < 300 && match.runs + match.wickets == 0; ++i) {
         const bool now = match.state == CricketState::Delivery &&
-                         ball.ball_progress > DELIVERIES.at(match.delivery).ideal - 0.02F;
+                         ball.flight.progress > DELIVERIES.at(match.delivery).ideal - 0.02F;
         buttons.previous = buttons.held;
         buttons.held = {.b = now};
         std::ignore = modes::update_cricket(*game, buttons, synth, 1 / 30.0F);

@@ -38,8 +38,9 @@ struct Match {
         match.throwing = false;
         ball.at = {x, z};
         ball.height = height;
-        ball.dir.x = ball.dir.y = ball.fall_speed = 0;
-        ball.wander_timer = 1;
+        ball.flight.velocity = {};
+        ball.flight.fall_speed = 0;
+        ball.flight.since_struck = 1;
     }
 };
 
@@ -49,8 +50,8 @@ TEST(Cricket, AWellTimedLoftIsHitAndAJudgedBallIsNot) {
     Match played;
     played.wait_for(CricketState::Delivery);
     const float ideal = std::array{0.95F, 0.98F, 1.03F, 0.92F}.at(played.match.delivery);
-    played.game.player.at.x = played.ball.target.x;
-    played.run_until([&] { return played.ball.ball_progress > ideal - 0.02F; });
+    played.game.player.at.x = played.ball.flight.landing.x;
+    played.run_until([&] { return played.ball.flight.progress > ideal - 0.02F; });
     played.frame(B);
     EXPECT_EQ(played.match.state, CricketState::InPlay);
     EXPECT_EQ(played.match.last_shot, "LOFTED CRACK!");
@@ -58,7 +59,7 @@ TEST(Cricket, AWellTimedLoftIsHitAndAJudgedBallIsNot) {
 
     Match missed;
     missed.wait_for(CricketState::Delivery);
-    missed.ball.target.x = 1; // wide of the stumps
+    missed.ball.flight.landing.x = 1; // wide of the stumps
     missed.run_until([&] { return missed.match.balls == 1; });
     missed.frame(A);
     EXPECT_EQ(missed.match.state, CricketState::Delivery);

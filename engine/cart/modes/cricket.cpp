@@ -180,15 +180,15 @@ float delivery_height(float time, float bounce_time, float gravity, float reboun
 }
 
 void fly_ball(Actor& ball, float dt, float roll, float bounce) {
-    ball.fall_speed -= 15 * dt;
-    ball.height += ball.fall_speed * dt;
+    ball.flight.fall_speed -= 15 * dt;
+    ball.height += ball.flight.fall_speed * dt;
     if (ball.height < 0.14F) {
         ball.height = 0.14F;
-        ball.dir.x *= roll;
-        ball.dir.y *= roll;
-        ball.fall_speed *= -bounce;
+        ball.flight.velocity.x *= roll;
+        ball.flight.velocity.y *= roll;
+        ball.flight.fall_speed *= -bounce;
     }
-    ball.at = ball.at + ball.dir * dt;
+    ball.at = ball.at + ball.flight.velocity * dt;
 }
 
 bool beyond_boundary(const CartRecord& record, const Actor& ball) {
@@ -221,7 +221,7 @@ void set_up_cricket(CartGame& game) {
         match.fielders.push_back({x, z, x, z, {0, 0, start.facing}, colours});
     }
     dress_batter(game);
-    if (Actor* ball = find_ball(game)) ball->wander_timer = FIRST_BALL;
+    if (Actor* ball = find_ball(game)) ball->flight.pause = FIRST_BALL;
     game.message = "A Drive  B Loft  X Bowl  SELECT Scorecard";
 }
 

@@ -22,7 +22,7 @@ const BatterProfile& batter_of(const CricketMatch& match) { return BATTERS[match
 void end_ball(CricketStep& step, float pause) {
     if (!step.match().batting) return;
     step.match().state = CricketState::Waiting;
-    step.ball.wander_timer = pause;
+    step.ball.flight.pause = pause;
 }
 
 void add_runs(CartGame& game, uint32_t runs) {
@@ -56,11 +56,11 @@ void deliver(CricketStep& step) {
     Actor& ball = step.ball;
     match.ball_speed = game.record.entities[ball.entity].speed * kind.speed;
     ball.alive = true;
-    ball.target.x = match.crease.x + 0.9F * game.rng.unit() - 0.45F;
-    ball.wander_timer = flight_time(match, {ball.target.x, match.crease.y}, match.ball_speed);
+    ball.flight.landing = {match.crease.x + 0.9F * game.rng.unit() - 0.45F, match.crease.y};
+    ball.flight.duration = flight_time(match, ball.flight.landing, match.ball_speed);
     ball.at = match.bowl;
     ball.height = RELEASE_HEIGHT;
-    ball.ball_progress = 0;
+    ball.flight.progress = 0;
     step.synth.push_tone(ToneWave::Triangle, 290, 510, 0.05F, 0.05F);
 }
 
@@ -75,9 +75,9 @@ struct Contact {
 Contact meet_ball(const CricketStep& step) {
     const CricketMatch& match = step.match();
     const Actor& ball = step.ball;
-    const float error = ball.wander_timer * (ball.ball_progress - DELIVERIES[match.delivery].ideal);
+    const float error = ball.flight.duration * (ball.flight.progress - DELIVERIES[match.delivery].ideal);
     Contact contact{0, error, step.game.player.at.x - ball.at.x};
-    if (std::fabs(contact.offset) >= 1.6F || ball.ball_progress <= 0.35F) return contact;
+    if (std::fabs(contact.offset) >= 1.6F || ball.flight.progress <= 0.35F) return contact;
     const float miss = std::fabs(error) + 0.14F * std::fmax(std::fabs(contact.offset) - 0.45F, 0.0F);
     const float tolerance = batter_of(match).tolerance;
     contact.quality = miss < tolerance + 0.1F ? 3 : miss < tolerance + 0.21F ? 2 : miss < tolerance + 0.34F ? 1 : 0;
@@ -100,10 +100,10 @@ void strike(CricketStep& step, const Contact& contact, bool lofted) {
                           0.9F * contact.error;
     const float speed = (3.1F * quality + 6.8F) * power * num::clamp(match.ball_speed / 5.4F, 0.85F, 1.25F);
     const float loft = contact.quality == 3 ? 7 * power : contact.quality == 2 ? 4.6F : 3.2F;
-    ball.dir.x = std::cos(heading) * speed;
-    ball.dir.y = std::sin(heading) * speed;
-    ball.fall_speed = lofted ? loft : 0.75F + 0.22F * quality;
-    ball.wander_timer = 0;
+    ball.flight.velocity.x = std::cos(heading) * speed;
+    ball.flight.velocity.y = std::sin(heading) * speed;
+    ball.flight.fall_speed = lofted ? loft : 0.75F + 0.22F * quality;
+    ball.flight.since_struck = 0;
     match.last_shot = stroke_name(contact.quality, lofted);
     match.lofted = lofted;
     match.state = CricketState::InPlay;
@@ -139,7 +139,7 @@ void judge_missed_ball(CricketStep& step) {
     CartGame& game = step.game;
     CricketMatch& match = step.match();
     ++match.balls;
-    const bool straight = std::fabs(step.ball.target.x - match.crease.x) < 0.5F;
+    const bool straight = std::fabs(step.ball.flight.landing.x - match.crease.x) < 0.5F;
     if (straight && DELIVERIES[match.delivery].name != "BOUNCER") return batter_out(game, "BOWLED", step.synth);
     cart::push_popup(game, "DOT BALL", 0xFFB2C4CC, game.player.at, 2);
     game.message = "Dot ball! Watch the bounce ring · A Drive / B Loft";
@@ -149,15 +149,15 @@ void fly_delivery(CricketStep& step) {
     const CricketMatch& match = step.match();
     const DeliveryKind& kind = DELIVERIES[match.delivery];
     Actor& ball = step.ball;
-    const float flight = std::fmax(ball.wander_timer, 0.1F);
-    const bool judged = ball.ball_progress >= JUDGED_AT;
-    ball.ball_progress += step.dt / flight;
-    ball.at.x = mix(match.bowl.x, ball.target.x, ball.ball_progress);
-    ball.at.y = mix(match.bowl.y, match.crease.y, ball.ball_progress);
-    ball.height = delivery_height(ball.ball_progress * flight, flight * kind.bounce_at, GRAVITY, kind.rebound);
+    const float flight = std::fmax(ball.flight.duration, 0.1F);
+    const bool judged = ball.flight.progress >= JUDGED_AT;
+    ball.flight.progress += step.dt / flight;
+    ball.at.x = mix(match.bowl.x, ball.flight.landing.x, ball.flight.progress);
+    ball.at.y = mix(match.bowl.y, match.crease.y, ball.flight.progress);
+    ball.height = delivery_height(ball.flight.progress * flight, flight * kind.bounce_at, GRAVITY, kind.rebound);
     if (swing(step, judged)) return;
-    if (!judged && ball.ball_progress >= JUDGED_AT) judge_missed_ball(step);
-    if (ball.ball_progress > DEAD_AT) end_ball(step, NEXT_BALL);
+    if (!judged && ball.flight.progress >= JUDGED_AT) judge_missed_ball(step);
+    if (ball.flight.progress > DEAD_AT) end_ball(step, NEXT_BALL);
 }
 
 // --- The ball in play ---
@@ -245,7 +245,7 @@ void chase_ball(CricketStep& step) {
     }
     if (taker == nullptr) return;
     taker->has_ball = true;
-    if (ball.height > 0.85F && match.lofted && ball.wander_timer > 0.24F) {
+    if (ball.height > 0.85F && match.lofted && ball.flight.since_struck > 0.24F) {
         batter_out(step.game, "CAUGHT", step.synth);
         return end_ball(step, NEXT_BALL);
     }
@@ -275,7 +275,7 @@ void throw_in(CricketStep& step) {
 void play_struck_ball(CricketStep& step) {
     CricketMatch& match = step.match();
     Actor& ball = step.ball;
-    ball.wander_timer += step.dt;
+    ball.flight.since_struck += step.dt;
     if (!match.throwing) {
         fly_ball(ball, step.dt, 0.86F, 0.42F);
         if (window_hit(step.game.record, ball) != nullptr) return break_window(step);
@@ -285,7 +285,7 @@ void play_struck_ball(CricketStep& step) {
     if (match.throwing) return throw_in(step);
     chase_ball(step);
     const bool in_play = match.state == CricketState::InPlay && !match.throwing;
-    if (in_play && ball.wander_timer > 4.2F) end_ball(step, 1.6F);
+    if (in_play && ball.flight.since_struck > 4.2F) end_ball(step, 1.6F);
 }
 
 } // namespace
@@ -307,8 +307,8 @@ void move_batter(CricketStep& step) {
 void step_batting(CricketStep& step) {
     switch (step.match().state) {
     case CricketState::Waiting:
-        step.ball.wander_timer -= step.dt;
-        if (step.ball.wander_timer <= 0 && step.match().balls < step.match().balls_allowed) deliver(step);
+        step.ball.flight.pause -= step.dt;
+        if (step.ball.flight.pause <= 0 && step.match().balls < step.match().balls_allowed) deliver(step);
         break;
     case CricketState::Delivery: fly_delivery(step); break;
     case CricketState::InPlay: play_struck_ball(step); break;

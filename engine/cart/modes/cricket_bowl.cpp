@@ -78,11 +78,11 @@ void sweep_meter(CricketStep& step) {
     match.run_up = 0;
     match.state = CricketState::Bowled;
     ball.alive = false;
-    ball.struck = false;
+    ball.flight.struck = false;
     ball.at = match.bowl;
     ball.height = RELEASE_HEIGHT;
-    ball.ball_progress = 0;
-    ball.wander_timer = flight_time(match, {match.pitch.x, match.crease.y}, 5.5F + 2.8F * match.bowl_quality);
+    ball.flight.progress = 0;
+    ball.flight.duration = flight_time(match, {match.pitch.x, match.crease.y}, 5.5F + 2.8F * match.bowl_quality);
     step.game.message = text::format("Bowling {}! Watch the delivery...", aimed_delivery(match));
     step.synth.push_tone(ToneWave::Triangle, 320, 560, 0.08F, 0.07F);
 }
@@ -123,17 +123,17 @@ void rival_strikes(CricketStep& step) {
     Actor& ball = step.ball;
     const float heading = -1.57F + (2.1F * game.rng.unit() - 1.05F);
     float speed = 6.2F;
-    ball.fall_speed = 1.4F;
+    ball.flight.fall_speed = 1.4F;
     if (match.bowl_quality < 0.32F) {
         speed = 14 + 5 * game.rng.unit();
-        ball.fall_speed = 5.5F + 3.3F * game.rng.unit();
+        ball.flight.fall_speed = 5.5F + 3.3F * game.rng.unit();
     } else if (match.bowl_quality <= 0.48F) {
         speed = 11.2F;
-        ball.fall_speed = 4.8F;
+        ball.flight.fall_speed = 4.8F;
     }
-    ball.dir.x = std::cos(heading) * speed;
-    ball.dir.y = std::sin(heading) * speed;
-    ball.wander_timer = 0;
+    ball.flight.velocity.x = std::cos(heading) * speed;
+    ball.flight.velocity.y = std::sin(heading) * speed;
+    ball.flight.since_struck = 0;
     match.state = CricketState::RivalStroke;
     game.message = "Rivals driving into the field!";
     step.synth.push_tone(ToneWave::Square, 480, 720, 0.08F, 0.1F);
@@ -149,9 +149,9 @@ StageState fly_delivery(CricketStep& step) {
     }
     if (Actor* bowler = find_bowler(game)) cart::walk_step(*bowler, step.dt, {}, CRICKET_PACE);
 
-    const float flight = std::fmax(ball.wander_timer, 0.1F);
-    ball.ball_progress += step.dt / flight;
-    const float progress = ball.ball_progress;
+    const float flight = std::fmax(ball.flight.duration, 0.1F);
+    ball.flight.progress += step.dt / flight;
+    const float progress = ball.flight.progress;
     const float bounce_at = num::clamp((match.pitch.y - match.bowl.y) / std::fmax(match.crease.y - match.bowl.y, 1.0F),
                                        0.32F, 0.94F);
     const float rebound = bounce_at < 0.55F ? 0.88F : bounce_at > 0.85F ? 0.28F : 0.58F;
@@ -200,15 +200,15 @@ StageState end_rival_ball(CricketStep& step, std::string_view words, uint32_t ru
 
 StageState play_rival_stroke(CricketStep& step) {
     Actor& ball = step.ball;
-    ball.wander_timer += step.dt;
+    ball.flight.since_struck += step.dt;
     fly_ball(ball, step.dt, 0.82F, 0.45F);
     const bool fielded = field_ball(step);
     if (beyond_boundary(step.game.record, ball)) {
         const bool six = ball.height > 0.7F;
         return end_rival_ball(step, six ? "RIVAL SIX!" : "RIVAL FOUR!", six ? 6 : 4, 0xFF5260F4);
     }
-    if (!fielded && ball.wander_timer <= 2.4F) return StageState::GoesOn;
-    const bool stopped = ball.wander_timer <= 1.2F;
+    if (!fielded && ball.flight.since_struck <= 2.4F) return StageState::GoesOn;
+    const bool stopped = ball.flight.since_struck <= 1.2F;
     return end_rival_ball(step, stopped ? "GREAT STOP! DOT!" : "FIELDED! 1 RUN", stopped ? 0 : 1, 0xFFA8F288);
 }
 

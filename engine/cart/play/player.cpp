@@ -53,7 +53,7 @@ Vec2 wanted_velocity(CartGame& game, Vec2 input, float dt) {
 // Turns toward the ball that is on its way.
 void face_ball(CartGame& game, float dt) {
     const auto ball = std::ranges::find_if(game.actors, [&](const Actor& actor) {
-        return actor.alive && !actor.struck && actor.ball_progress >= 0 &&
+        return actor.alive && !actor.flight.struck && actor.flight.progress >= 0 &&
                game.record.entities[actor.entity].role == EntityRole::ball;
     });
     if (ball == game.actors.end()) return;

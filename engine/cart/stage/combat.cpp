@@ -27,20 +27,19 @@ void hit_stop(CartGame& game) {
 // --- Balls ---
 
 void rest_ball(CartGame& game, Actor& ball, float pause) {
-    ball.wander_timer = pause + 0.6F * game.rng.unit();
-    ball.ball_progress = -1;
+    ball.flight.pause = pause + 0.6F * game.rng.unit();
+    ball.flight.progress = -1;
     ball.alive = false;
-    ball.struck = false;
+    ball.flight.struck = false;
 }
 
-// In flight `wander_timer` holds the seconds from the release to the batter.
 void release_ball(CartGame& game, Actor& ball, const CartEntity& entity, Synth& synth) {
-    ball.dir = game.player.at;
-    const float distance = length(ball.dir - ball.home);
-    ball.wander_timer = std::fmax(distance, 2.0F) / (1.2F * entity.speed);
+    ball.flight.landing = game.player.at;
+    const float distance = length(ball.flight.landing - ball.home);
+    ball.flight.duration = std::fmax(distance, 2.0F) / (1.2F * entity.speed);
     ball.at = ball.home;
     ball.height = 1.5F;
-    ball.ball_progress = 0;
+    ball.flight.progress = 0;
     ball.alive = true;
     synth.push_tone(ToneWave::Triangle, 300, 500, 0.05F, 0.05F);
 }
@@ -58,16 +57,16 @@ float flight_height(float flight, float progress) {
 
 StageState fly_ball(CartGame& game, uint32_t index, const CartEntity& entity, Synth& synth, float dt) {
     Actor& ball = game.actors[index];
-    const float flight = ball.wander_timer;
-    const float before = ball.ball_progress;
-    ball.ball_progress = before + dt / flight;
-    ball.height = flight_height(flight, ball.ball_progress);
-    ball.at.x = mix(ball.home.x, ball.dir.x, ball.ball_progress);
-    ball.at.y = mix(ball.home.y, ball.dir.y, ball.ball_progress);
+    const float flight = ball.flight.duration;
+    const float before = ball.flight.progress;
+    ball.flight.progress = before + dt / flight;
+    ball.height = flight_height(flight, ball.flight.progress);
+    ball.at.x = mix(ball.home.x, ball.flight.landing.x, ball.flight.progress);
+    ball.at.y = mix(ball.home.y, ball.flight.landing.y, ball.flight.progress);
 
-    const float off = length(game.player.at - ball.dir);
-    const bool arrives = before < 1 && ball.ball_progress >= 1;
-    if (ball.ball_progress > 1.3F) rest_ball(game, ball, 0.7F);
+    const float off = length(game.player.at - ball.flight.landing);
+    const bool arrives = before < 1 && ball.flight.progress >= 1;
+    if (ball.flight.progress > 1.3F) rest_ball(game, ball, 0.7F);
     if (!arrives || !(off < 0.9F)) return StageState::GoesOn;
     std::ignore = hurt_player(game, entity.damage, synth, ball.at); // the miss counts in any case
     game.message = text::format("Missed the {}!", entity.name);
@@ -75,17 +74,17 @@ StageState fly_ball(CartGame& game, uint32_t index, const CartEntity& entity, Sy
 }
 
 void roll_ball(CartGame& game, Actor& ball, float dt) {
-    ball.fall_speed -= 18 * dt;
-    ball.at = ball.at + ball.dir * dt;
-    ball.height += ball.fall_speed * dt;
+    ball.flight.fall_speed -= 18 * dt;
+    ball.at = ball.at + ball.flight.velocity * dt;
+    ball.height += ball.flight.fall_speed * dt;
     if (ball.height < 0.12F) {
         ball.height = 0.12F;
-        ball.dir.x *= 0.78F;
-        ball.dir.y *= 0.78F;
-        ball.fall_speed *= -0.55F;
+        ball.flight.velocity.x *= 0.78F;
+        ball.flight.velocity.y *= 0.78F;
+        ball.flight.fall_speed *= -0.55F;
     }
-    ball.wander_timer += dt;
-    if (ball.wander_timer > 1.1F || !in_arena(game.record, ball.at, -2)) rest_ball(game, ball, 0.8F);
+    ball.flight.since_struck += dt;
+    if (ball.flight.since_struck > 1.1F || !in_arena(game.record, ball.at, -2)) rest_ball(game, ball, 0.8F);
 }
 
 // 3 perfect to 1 edged; 0 is no stroke.
@@ -102,17 +101,17 @@ void send_ball(const CartGame& game, Actor& ball, const HeldButtons& held, float
     const Vec2 aim{std::cos(angle) + steer_x * std::fmax(std::fabs(std::sin(facing)), 0.4F),
                    std::sin(angle) + steer_z * std::fmax(std::fabs(std::cos(facing)), 0.4F)};
     const float speed = (8 + 3 * static_cast<float>(grade)) / std::fmax(length(aim), 0.01F);
-    ball.dir.x = aim.x * speed;
-    ball.dir.y = aim.y * speed;
-    ball.fall_speed = 2.5F + 2.2F * static_cast<float>(grade);
-    ball.wander_timer = 0;
-    ball.struck = true;
+    ball.flight.velocity.x = aim.x * speed;
+    ball.flight.velocity.y = aim.y * speed;
+    ball.flight.fall_speed = 2.5F + 2.2F * static_cast<float>(grade);
+    ball.flight.since_struck = 0;
+    ball.flight.struck = true;
 }
 
 StageState strike_ball(CartGame& game, uint32_t index, const CartEntity& entity, const HeldButtons& held,
                        Synth& synth) {
     Actor& ball = game.actors[index];
-    const float error = ball.wander_timer * (ball.ball_progress - 1);
+    const float error = ball.flight.duration * (ball.flight.progress - 1);
     const uint32_t grade = grade_of(error);
     if (grade == 0) return StageState::GoesOn;
     send_ball(game, ball, held, error, grade);
@@ -189,7 +188,8 @@ StageState swing_hits(CartGame& game, const Buttons& buttons, Synth& synth) {
         StageState state = StageState::GoesOn;
         if (entity.role == EntityRole::foe && distance < 2.1F) {
             state = defeat_actor(game, i, synth);
-        } else if (entity.role == EntityRole::ball && distance < 2 && actor.ball_progress > 0.3F && !actor.struck) {
+        } else if (entity.role == EntityRole::ball && distance < 2 && actor.flight.progress > 0.3F &&
+                   !actor.flight.struck) {
             state = strike_ball(game, i, entity, buttons.held, synth);
         }
         if (state == StageState::Replaced) return state; // one stroke hits all, also those after the winning one
@@ -200,13 +200,13 @@ StageState swing_hits(CartGame& game, const Buttons& buttons, Synth& synth) {
 StageState step_ball(CartGame& game, uint32_t index, Synth& synth, float dt) {
     Actor& ball = game.actors[index];
     const CartEntity entity = game.record.entities[ball.entity];
-    if (ball.struck) {
+    if (ball.flight.struck) {
         roll_ball(game, ball, dt);
-    } else if (ball.ball_progress >= 0) {
+    } else if (ball.flight.progress >= 0) {
         return fly_ball(game, index, entity, synth, dt);
     } else {
-        ball.wander_timer -= dt;
-        if (!(ball.wander_timer > 0)) release_ball(game, ball, entity, synth);
+        ball.flight.pause -= dt;
+        if (!(ball.flight.pause > 0)) release_ball(game, ball, entity, synth);
     }
     return StageState::GoesOn;
 }

@@ -74,6 +74,7 @@ Actor make_actor(CartGame& game, uint32_t entity, Vec2 at, float height) {
         .look_angle = angle,
         .kind_timer = kind_timer,
         .wander_timer = wander_timer,
+        .flight = {.pause = wander_timer},
     };
 }
 
