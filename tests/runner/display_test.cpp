@@ -3,58 +3,23 @@
 
 #include "engine/base/file.h"
 #include "runner/device/thread.h"
+#include "tests/runner/fake_screen.h"
 
 #include <gtest/gtest.h>
 
-#include <cerrno>
-#include <cstdarg>
 #include <cstdlib>
 
-#include <sys/ioctl.h>
-#include <sys/syscall.h>
 #include <unistd.h>
 
 namespace {
 
 constexpr uint32_t BLACK = 0xFF000000;
 
-// Of a file that stands in for a framebuffer; nothing while there is none.
-struct Mode {
-    uint32_t width;
-    uint32_t height;
-    uint32_t bits;
-};
-std::optional<Mode> fake_mode;
-
-} // namespace
-
-// In place of the C library's: plain files know no screen modes.
-extern "C" int ioctl(int file, unsigned long request, ...) noexcept {
-    va_list arguments;
-    va_start(arguments, request);
-    void* const argument = va_arg(arguments, void*);
-    va_end(arguments);
-    if (!fake_mode) return static_cast<int>(::syscall(SYS_ioctl, file, request, argument));
-    if (request == FBIOGET_VSCREENINFO) {
-        auto& variable = *static_cast<fb_var_screeninfo*>(argument);
-        variable.xres = fake_mode->width;
-        variable.yres = fake_mode->height;
-        variable.bits_per_pixel = fake_mode->bits;
-        variable.yoffset = 480;
-    } else if (request == FBIOGET_FSCREENINFO) {
-        auto& fixed = *static_cast<fb_fix_screeninfo*>(argument);
-        fixed.smem_len = 2 * 640 * 480 * 4;
-        fixed.line_length = 640 * 4;
-    }
-    return 0;
-}
-
-namespace {
-
 struct FakeScreen : testing::Test {
     file::fs::path path = file::fs::temp_directory_path() / text::format("keplow-screen-{}", ::getpid());
 
     FakeScreen() {
+        fake_mode.reset();
         ::setenv("KEPLOW_FB", path.c_str(), 1);
         EXPECT_TRUE(file::write(path, std::string(2 * 640 * 480 * 4, '\0')));
     }
