@@ -183,7 +183,9 @@ void RenderContext::flush_capsule_shadows() {
 
 namespace {
 
-constexpr float ROW_STEP = 0.17320508F; // how much nearer level ground is one row further down
+// How much nearer level ground is one row further down, in the standard view. Boards and closer views use it too,
+// though it isn't exact there.
+constexpr float ROW_STEP = 0.17320508F;
 constexpr float RIM_STEP = 0.28F;
 constexpr Factors CONTACT_SHADE = {174, 169, 195};
 constexpr Factors EDGE_SHADE = {189, 184, 210};

@@ -13,7 +13,7 @@ namespace cart_render {
 // index of a smooth body, from 0 to 4.
 template <class Radius, class Shade>
 void paint_turned_body(RenderContext& context, Vec3 foot, float height, Radius radius, Shade shade) {
-    constexpr float ARC_START = -1, ARC_END = 2.556F;
+    constexpr float ARC_START = -1, ARC_END = 2.556F; // not quite where the renderer's lathes end: other samples
     const float step = sample_step(context, 0.08F);
     for (float rise = 0; rise <= height; rise += step) {
         const float r = radius(rise);

@@ -21,6 +21,18 @@ constexpr std::array<float, 4> ABILITY_SPEEDS = {10.6F, 13.2F, 0, 8.4F}; // by a
 
 bool in_run(const CartGame& game) { return game.record.wave_mode == WaveMode::survivor; }
 
+// What walking and jumping feel like: seconds, units a second, and how quickly a speed is taken on
+constexpr float DASH_SECONDS = 0.22F;
+constexpr float DASH_REST = 0.7F;
+constexpr float DASH_PACE = 2.6F; // times the walking speed
+constexpr float GRIP = 26;
+constexpr float DASH_GRIP = 60;
+constexpr float TURN_GRIP = 14;
+constexpr float GROUND_GRIP = 18;     // of the height, on slopes and steps
+constexpr float LONGEST_STEP = 0.18F; // shorter than the thinnest wall, so that nobody dashes through one
+constexpr float JUMP_SPEED = 8.5F;
+constexpr float GRAVITY = 22;
+
 // --- Walking ---
 
 float walking_speed(const CartGame& game) {
@@ -44,7 +56,7 @@ Vec2 wanted_velocity(CartGame& game, Vec2 input, float dt) {
     }
     if (game.player.dash_timer > 0) {
         game.player.dash_timer -= dt;
-        return game.move_dir * (speed * 2.6F);
+        return game.move_dir * (speed * DASH_PACE);
     }
     if (moving) game.move_dir = input;
     return input * speed;
@@ -59,25 +71,22 @@ void face_ball(CartGame& game, float dt) {
     if (ball == game.actors.end()) return;
     float& heading = game.player.walk.heading;
     const float wanted = std::atan2(ball->at.y - game.player.at.y, ball->at.x - game.player.at.x);
-    heading += wrap_angle(wanted - heading) * eased(14, dt);
+    heading += wrap_angle(wanted - heading) * eased(TURN_GRIP, dt);
 }
 
 void walk(CartGame& game, const RenderContext& context, HeldButtons held, float dt) {
     if (is_side_view(game.record)) held.up = held.down = false;
     const auto [input_x, input_z] = input_direction(held, context.yaw_cos, context.yaw_sin);
     const Vec2 wanted = wanted_velocity(game, {input_x, input_z}, dt);
-    const float grip = eased(game.player.dash_timer > 0 ? 60.0F : 26.0F, dt);
-    game.player.velocity.x += (wanted.x - game.player.velocity.x) * grip;
-    game.player.velocity.y += (wanted.y - game.player.velocity.y) * grip;
+    const float grip = eased(game.player.dash_timer > 0 ? DASH_GRIP : GRIP, dt);
+    game.player.velocity = mix(game.player.velocity, wanted, grip);
 
     const Vec2 before = game.player.at;
     const float way = length(game.player.velocity) * dt;
-    const int steps = num::to_i32(num::clamp(std::ceil(way / 0.18F), 1.0F, 8.0F));
+    const int steps = num::to_i32(num::clamp(std::ceil(way / LONGEST_STEP), 1.0F, 8.0F));
     const float part = dt / static_cast<float>(steps);
     for (int i = 0; i < steps; ++i) {
-        const Moved moved = move_with_collision(
-            game, game.player.at, {game.player.velocity.x * part, game.player.velocity.y * part}, PLAYER_RADIUS);
-        game.player.at = moved.at;
+        game.player.at = move_with_collision(game, game.player.at, game.player.velocity * part, PLAYER_RADIUS).at;
     }
 
     const Vec2 shift = game.player.at - before;
@@ -88,12 +97,12 @@ void walk(CartGame& game, const RenderContext& context, HeldButtons held, float 
     if (!moving && game.record.player.action == PlayerAction::swing) face_ball(game, dt);
 
     const float ground = ground_height(game, game.player.at);
-    game.player.height += (ground - game.player.height) * eased(18, dt);
+    game.player.height += (ground - game.player.height) * eased(GROUND_GRIP, dt);
 }
 
 void fall(CartGame& game, float dt) {
     if (!(game.player.jump_height > 0) && !(game.player.jump_speed > 0)) return;
-    game.player.jump_speed -= 22 * dt;
+    game.player.jump_speed -= GRAVITY * dt;
     game.player.jump_height = std::fmax(game.player.jump_height + game.player.jump_speed * dt, 0.0F);
     if (game.player.jump_height > 0) return;
     game.player.jump_speed = 0;
@@ -105,8 +114,8 @@ void fall(CartGame& game, float dt) {
 StageState dash(CartGame& game, const Buttons&, Synth& synth) {
     if (game.player.dash_cooldown > 0) return StageState::GoesOn;
     game.player.action_buffer = 0;
-    game.player.dash_cooldown = 0.7F;
-    game.player.dash_timer = 0.22F;
+    game.player.dash_cooldown = DASH_REST;
+    game.player.dash_timer = DASH_SECONDS;
     synth.push_noise_burst(NoiseFilter::HighPass, 1800, 0.7F, 0.16F, 0.18F);
     return StageState::GoesOn;
 }
@@ -127,7 +136,7 @@ StageState jump(CartGame& game, const Buttons&, Synth& synth) {
     if (game.player.jump_height > 0) return StageState::GoesOn;
     game.player.action_buffer = 0;
     game.player.jump_height = 0.01F;
-    game.player.jump_speed = 8.5F;
+    game.player.jump_speed = JUMP_SPEED;
     synth.push_tone(ToneWave::Square, 330, 660, 0.12F, 0.08F);
     return StageState::GoesOn;
 }

@@ -14,7 +14,7 @@ namespace modes {
 
 namespace {
 
-constexpr float TURN = 6.28318F;
+constexpr float TURN = 6.28318F; // not math::TURN: the blades would stand a trace aside
 constexpr size_t BLADE_LIMIT = 9;
 constexpr uint32_t CHOICES = 3;
 constexpr uint32_t CLEAR_COLOUR = colour::pixel(136, 242, 168);
