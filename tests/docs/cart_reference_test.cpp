@@ -287,6 +287,11 @@ void expect_no_complaint(const std::string& cart, int frames) {
     }
 }
 
+TEST(CartCheck, NamesTheLineOfAMissingComma) {
+    EXPECT_EQ(authors::check_cart("{\n\"title\": \"A\"\n\"author\": \"B\"\n}", 0).at(0),
+              "line 3: expected , or } at byte 15");
+}
+
 TEST(CartReference, ShowsExamplesThatWork) {
     for (const authors::DocCode& code : reference().codes) {
         if (code.language == "json") expect_no_complaint(as_cart(code.text), 31);

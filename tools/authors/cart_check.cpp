@@ -18,6 +18,12 @@ namespace {
 
 using Complaints = std::vector<std::string>;
 
+// The reader says "expected : at byte 36", but editors count lines.
+std::string name_line(std::string_view error, std::string_view cart) {
+    const uint64_t byte = text::read_u64(text::words(error).back()).value_or(0);
+    return text::format("line {}: {}", 1 + std::ranges::count(cart.substr(0, byte), '\n'), error);
+}
+
 // --- Keys and words ---
 
 // Read by load_cart and load_zumlet, from the whole cart alone.
@@ -119,7 +125,7 @@ void play(CartRecord record, int frames, Complaints& complaints) {
 
 std::vector<std::string> check_cart(std::string_view text, int frames) {
     const Result<JsonValue> json = json::parse(text);
-    if (!json) return {"JSON: " + json.error()};
+    if (!json) return {name_line(json.error(), text)};
     Complaints complaints;
     CartRecord record;
     {
