@@ -1,6 +1,6 @@
-// A plugin for qemu-arm: prints what each thread ran between the first and second getppid() of every pair, in millions of
-// instructions, one line for each pair. Arguments ADDRESS=SIZE, in hexadecimal digits, name code that isn't counted: where
-// threads wait for each other. count-frames builds and loads it.
+// A plugin for qemu-arm: prints what each thread ran between the first and second getppid() of every pair, in millions
+// of instructions, one line for each pair. Arguments ADDRESS=SIZE, in hexadecimal digits, name code that isn't counted,
+// in which threads wait for each other. count-frames builds and loads it.
 #include <stdint.h>
 #include <stdio.h>
 #include <stdlib.h>

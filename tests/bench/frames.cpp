@@ -1,6 +1,6 @@
 // frames N [GAME...]: plays N frames of each game with written buttons, and prints a digest of its pictures. Two builds
-// that print the same digests draw the same games. A game is a cart's file or the id of a built-in game or loop; without
-// any, all built-in ones are played. Without arguments their ids are printed.
+// that print the same digests draw the same games. A game is a cart's file or the id of a built-in game or loop;
+// without any, all of these are played. Without arguments their ids are printed.
 #include "app/carts/catalogue.h"
 #include "engine/base/file.h"
 #include "engine/cart/cart_game.h"

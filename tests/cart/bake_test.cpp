@@ -115,7 +115,7 @@ TEST(CartBake, AGameStartsOverInTheWorldThatStands) {
              R"({"id": "small", "engine": "iso"})", R"({"id": "wide", "arena": {"half_w": 14, "half_h": 12}})",
              R"({"id": "vast", "arena": {"half_w": 31, "half_h": 29}})", R"({"id": "stack", "engine": "pixel_stack"})",
              R"({"id": "voxels", "engine": "iso_voxel"})", R"({"id": "side", "engine": "core"})",
-             R"({"id": "drawn", "script_mode": "custom", "script": ["steps = {n = 0}",
+             R"({"id": "drawn", "script_mode": "custom", "kit": true, "script": ["steps = {n = 0}",
                  "function bake() steps.first = steps box(-3, -3, 0, 0, 0, 3, {180, 90, 60}) end",
                  "function update(dt) if btn('right') then steps.n = steps.n + 1 end end",
                  "function draw(t) steps.first.n = steps.n + 0.1 ball(steps.n / 9, 0, 1, 1, {80, 90, 200}) end"]})"}) {

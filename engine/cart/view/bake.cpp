@@ -3,6 +3,7 @@
 #include "engine/cart/core/core_cart.h"
 #include "engine/cart/sky_orchard/overlays.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
+#include "engine/cart/read/prelude.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/cart/view/ground.h"
@@ -76,11 +77,18 @@ bool bake_scene(CartGame& game, RenderContext& context) {
     return false;
 }
 
+// Whether a script asks for what it remembers, itself or by the kit's help.
+bool recalls(const CartRecord& record) {
+    const std::string_view script = record.script;
+    const std::string_view own = script.substr(0, script.find(cart::SCRIPT_PRELUDE));
+    return own.contains("recall") || own.contains("restore_values");
+}
+
 // What a custom cart's script recalls may lead it to another picture.
 bool show_scene_beginning(CartGame& game, const RenderContext& context) {
     if (!game.scene || context.clear_colour != colour::pixel(game.scene->spec.paper)) return false;
     if (!game.record.custom) return scene::forget_frames(*game.scene);
-    if (!game.script || game.record.script.contains("recall")) return false;
+    if (!game.script || recalls(game.record)) return false;
     const LentProgram lent(*game.script, *game.scene);
     return scene::forget_frames(*game.scene);
 }
