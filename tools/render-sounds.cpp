@@ -1,6 +1,6 @@
-// Writes every music mood and sound effect as a WAV file, to listen to, and prints what its numbers say.
+// Writes every piece of music and sound effect as a WAV file, to listen to, and prints what its numbers say.
 //   scripts/build release render-sounds && build/release/render-sounds FOLDER [SECONDS]
-#include "engine/base/text.h"
+#include "engine/record/fields.h"
 #include "engine/synth/synth.h"
 #include "engine/theme/pack/wav.h"
 
@@ -39,6 +39,12 @@ void report(const std::string& name, const std::vector<int16_t>& samples) {
     std::printf("%-16s rms %6.4f  peak %5d  limited %d  longest quiet %5.2f s  largest jump %5d\n", name.c_str(),
                 loudness, peak, limited, static_cast<double>(longest_quiet) / 2 / synth::sample_rate, jump);
 }
+
+// By the words of carts. "menu" is none of them, and so the menu's tune.
+constexpr const char* music[] = {"menu",   "waltz",     "balkan", "stormy",     "groove", "bossa",
+                                 "heist",  "quest",     "raga",   "barcarolle", "battle", "chant",
+                                 "street", "synthwave", "dawn",   "lofi",       "stars"};
+static_assert(std::size(music) == mood_count - 1, "all but silence");
 
 struct Effect {
     const char* name;
@@ -83,10 +89,10 @@ int main(int argc, char** argv) {
             std::exit(1);
         }
     };
-    for (uint8_t mood = 1; mood < mood_count; ++mood) {
+    for (const char* word : music) {
         Synth synth;
-        synth::switch_mood(synth.music, MusicMood{mood});
-        keep(text::format("mood-{}", mood), synth, seconds * synth::sample_rate);
+        synth::switch_mood(synth.music, cart::music_preset(word));
+        keep(std::string("music-") + word, synth, seconds * synth::sample_rate);
     }
     for (const Effect& effect : effects) {
         Synth synth;
