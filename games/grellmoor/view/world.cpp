@@ -399,6 +399,7 @@ void draw_world(Scene& scene) {
 
 void draw_embers(Scene& scene, float x, float y, float intensity, uint8_t layer) {
     constexpr int32_t MOST = 128; // the largest fire has half of them
+    constexpr float SHINE = 0.2F; // a brighter pixel lights up the whole block around it, which flickers as a grey box
     const int32_t count = std::min(num::to_i32(14 * intensity), MOST);
     const auto moment = static_cast<uint32_t>(num::to_i32(scene.kingdom.time * 12));
     for (int32_t i = 0; i < count; ++i) {
@@ -408,7 +409,9 @@ void draw_embers(Scene& scene, float x, float y, float intensity, uint8_t layer)
         const float aside = (1 - 0.5F * rise) * intensity * (unit_hash(hash + 1) - 0.5F) * 6;
         const float up = intensity * (unit_hash(hash) * 7 + 2) * rise;
         scene.core.plot(num::round_to_i32(x + aside), num::round_to_i32(y - up),
-                        {.albedo = ART_PALETTE[slot - 1U], .layer = layer, .emission = EMISSIONS[slot - 1U]});
+                        {.albedo = ART_PALETTE[slot - 1U],
+                         .layer = layer,
+                         .emission = num::to_u8(SHINE * EMISSIONS[slot - 1U])});
     }
 }
 

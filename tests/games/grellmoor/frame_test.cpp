@@ -76,6 +76,25 @@ TEST_F(GrellmoorFrame, StarsStayOnTheScreen) {
     EXPECT_EQ(stars(), all);
 }
 
+TEST_F(GrellmoorFrame, AFlickeringTorchLeavesTheNightAroundItDark) {
+    kingdom.clock = 23;
+    kingdom.camera_x = 1000;
+    kingdom.walls = {{.x = 1180, .side = -1, .level = 4, .hp = 36, .build = {}}};
+    std::vector<uint32_t> before;
+    size_t changed = 0;
+    for (int flame = 0; flame < 24; ++flame) {
+        kingdom.time = static_cast<float>(flame) / 12;
+        draw();
+        std::vector<uint32_t> around;
+        for (int y = 100; y < 140; ++y) {
+            for (int x = 160; x < 210; ++x) around.push_back(canvas.at(x, y));
+        }
+        for (size_t i = 0; i < before.size(); ++i) changed += before[i] != around[i];
+        before = around;
+    }
+    EXPECT_LT(changed / 23, 100U); // most of them the flame itself
+}
+
 TEST_F(GrellmoorFrame, TheNearestLampsBurn) {
     kingdom.clock = 22;
     kingdom.camera_x = 1000.4F;
