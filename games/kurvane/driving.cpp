@@ -222,9 +222,12 @@ bool hold_on_road(const RaceTrack& track, const NearestSample& at, RaceCar& car)
     const TrackSample& road = track.road[at.index];
     const float edge = is_raised(road) ? RAIL : BARRIER;
     if (at.distance <= edge) return false;
+    // Where a bridge begins, its rail stands far inside the verge: a car there is pushed in, not thrown.
+    constexpr float PUSH = 7;
+    const float held = std::fmax(edge, at.distance - PUSH);
     // Straight toward the sample: a car that slides along the edge isn't thrown back to it.
     const Vec2 middle = {road.x, road.y};
-    const Vec2 place = middle + (car.position() - middle) * (edge / at.distance);
+    const Vec2 place = middle + (car.position() - middle) * (held / at.distance);
     car.x = place.x;
     car.y = place.y;
     return true;

@@ -143,6 +143,21 @@ TEST_F(RaceTest, RoadEdgesHoldTheCarButLetItSlideAlong) {
     }
 }
 
+TEST_F(RaceTest, ABridgesRailPushesInWhoeverComesFromTheVerge) {
+    for (uint32_t i = 200; i < 260; ++i) game.track.road[i].z = 11;
+    put(player, 198, 56);
+    player.speed = 100;
+    float widest_step = 0;
+    for (int i = 0; i < 30; ++i) {
+        const Vec2 before = player.position();
+        hold({.a = true});
+        widest_step = std::max(widest_step, length(player.position() - before));
+    }
+    EXPECT_EQ(game.toast, "BRIDGE RAIL!");
+    EXPECT_LE(nearest_to(game.track, player).distance, 36.1F);
+    EXPECT_LT(widest_step, 10);
+}
+
 TEST_F(RaceTest, WhoeverHasSpunTurnsBackTheShortWay) {
     for (RaceCar* car : {&player, &race.rivals[0]}) {
         car->spin_time = 2;
