@@ -1,7 +1,6 @@
 #include "app/shell/launch.h"
 
 #include "app/shell/app.h"
-#include "engine/cart/play/play.h"
 #include "engine/save/container.h"
 #include "engine/save/files.h"
 #include "engine/ui/colours.h"
@@ -40,8 +39,7 @@ void load_save(Game& game, RenderContext& context, const fs::path& data) {
 }
 
 void start_game(Game& game, RenderContext& context, bool shown) {
-    auto* const cart = shown ? dynamic_cast<CartGame*>(&game) : nullptr;
-    cart ? cart::start_over(*cart, context) : game.reset(context);
+    shown ? game.start_over(context) : game.reset(context);
 }
 
 } // namespace
@@ -56,7 +54,7 @@ void load_game(Game& game, RenderContext& context, Synth& synth, const fs::path&
 }
 
 SaveResult<> save_game(const Game& game, const fs::path& data) {
-    if (const auto* cart = dynamic_cast<const CartGame*>(&game)) cart->write_records();
+    game.write_records();
     SaveResult<> saved = save::write_game_save(data, game);
     if (!saved) log_line("[save] save_game({}): {}", game.id(), saved.error().message());
     return saved;

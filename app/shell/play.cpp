@@ -2,7 +2,6 @@
 #include "app/shell/launch.h"
 #include "app/shell/screens.h"
 #include "app/studio/state.h"
-#include "engine/cart/cart_game.h"
 #include "engine/save/files.h"
 #include "engine/ui/colours.h"
 
@@ -21,13 +20,9 @@ void start_launching(App& app) {
 
 namespace {
 
-void set_played(Game& game, bool played) {
-    if (auto* cart = dynamic_cast<CartGame*>(&game)) cart->set_played(played);
-}
-
 void start_game(App& app) {
     LOADING_STYLE = static_cast<int32_t>(static_cast<uint32_t>(app.look.sign_style) | app.look.logo_variant << 2);
-    set_played(*app.games[app.current], true);
+    app.games[app.current]->set_played(true);
     if (std::exchange(app.launch_resume, true)) {
         const bool shown = take_ctx(app);
         load_game(*app.games[app.current], app.ctx, app.synth, app.data, shown);
@@ -124,7 +119,7 @@ void draw_playing(App& app) {
 void leave_game(App& app) {
     Game& game = *app.games[app.current];
     if (!save_game(game, app.data)) show_toast(app, "Save failed", 2);
-    set_played(game, false);
+    game.set_played(false);
     close_pages(app);
     app.synth.play_hub_music();
     app.mode = AppMode::Home;

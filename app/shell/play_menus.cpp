@@ -1,7 +1,6 @@
 #include "app/shell/launch.h"
 #include "app/shell/screens.h"
 #include "engine/base/text.h"
-#include "engine/cart/cart_game.h"
 #include "engine/save/files.h"
 
 #include <algorithm>
@@ -120,8 +119,7 @@ void reset_save(App& app) {
     if (!is_confirmed(app, PauseAction::ResetSave, "Erase your save? Press A again")) return;
     Game& game = current_game(app);
     (void)save::delete_game_save(app.data, game.id());
-    // A cart remembers through a restart what it would save again.
-    if (auto* cart = dynamic_cast<CartGame*>(&game)) cart->memory.clear();
+    game.forget_save();
     launch(app, false);
 }
 

@@ -72,9 +72,12 @@ public:
     MusicMood music_mood() const override { return record.music; }
     CameraParams camera_params() const override { return {12, 1.05F, -0.32F}; }
     void reset(RenderContext& context) override;
+    void start_over(RenderContext& context) override;
     void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) override; // play/update.cpp
     void render(RenderContext& context) override;                                                // view/frame.cpp
-    StatusLine status_line() const override;                                                     // play/menu.cpp
+    void set_played(bool played) override;
+    void write_records() const override;
+    StatusLine status_line() const override; // play/menu.cpp
     std::optional<std::string> debug_state() const override;
     Outcome outcome() const override;
     uint8_t select_owner() const override;
@@ -84,6 +87,7 @@ public:
     bool has_save_game() const override;
     std::string save_label() const override { return title_; }
     std::string slot_label() const override;
+    void forget_save() override { memory.clear(); }
     void write_save(std::string& out) const override; // play/snapshot.cpp
     SaveResult<> read_save(LoadedSave& save, RenderContext& context) override;
 
@@ -98,11 +102,6 @@ public:
     // On standard error; once, though every frame may meet it again.
     void print_error(std::string_view error);
     void place_unit(uint32_t actor); // tactics::place_unit, which the stage below it needs
-
-    // Whether somebody plays from now on. A cart that runs by itself, behind a menu or for a picture, keeps nothing.
-    void set_played(bool played);
-    // Writes the best score if it stands only in memory; for whoever leaves the game.
-    void write_records() const;
 
     // One step of a scene that plays by itself, drawn: exports and previews (play/ambient.cpp).
     void advance_and_render(RenderContext& context, float dt);

@@ -97,8 +97,15 @@ public:
 
     // Starts from the beginning and bakes the world into the context.
     virtual void reset(RenderContext& context) = 0;
+    // The same, in the context into which reset baked the world: it may stand there still.
+    virtual void start_over(RenderContext& context) { reset(context); }
     virtual void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) = 0;
     virtual void render(RenderContext& context) = 0;
+
+    // Whether somebody plays from now on. A game that runs by itself, behind a menu or for a picture, keeps nothing.
+    virtual void set_played(bool) {}
+    // Writes the best score if it stands only in memory; for whoever leaves the game.
+    virtual void write_records() const {}
 
     virtual StatusLine status_line() const = 0;
     virtual std::optional<std::string> debug_state() const = 0;
@@ -115,6 +122,7 @@ public:
     virtual uint32_t save_schema() const { return 1; }
     virtual std::string save_label() const = 0;
     virtual std::string slot_label() const = 0;
+    virtual void forget_save() {} // what a restart would keep, and the next save hold again
     virtual void write_save(std::string&) const {}
     virtual SaveResult<> read_save(LoadedSave&, RenderContext&) { return {}; }
     virtual void write_slot(std::string&) const {}

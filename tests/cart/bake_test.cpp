@@ -1,6 +1,5 @@
 #include "engine/cart/cart_game.h"
 #include "engine/cart/core/core_cart.h"
-#include "engine/cart/play/play.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/view/stack_world.h"
@@ -139,7 +138,7 @@ TEST(CartBake, AGameStartsOverInTheWorldThatStands) {
         } else {
             picture.set_clear_colour(0xFF123456);
         }
-        cart::start_over(game, picture);
+        game.start_over(picture);
         EXPECT_TRUE(!game.scene || game.scene->bake_stats.max_steps == 0) << cart;
         EXPECT_EQ(play({}), first) << cart;
     }

@@ -74,11 +74,11 @@ void cart::return_to_first_stage(CartGame& game) {
     game.restart(false);
 }
 
-void cart::start_over(CartGame& game, RenderContext& context) {
-    const bool needs_bake = game.rebake || is_elsewhere(game);
-    return_to_first_stage(game);
-    if (needs_bake || !cart_render::show_beginning(game, context)) cart_render::bake(game, context);
-    game.rebake = false; // a restart asks for another bake where a script draws the world
+void CartGame::start_over(RenderContext& context) {
+    const bool needs_bake = rebake || is_elsewhere(*this);
+    cart::return_to_first_stage(*this);
+    if (needs_bake || !cart_render::show_beginning(*this, context)) cart_render::bake(*this, context);
+    rebake = false; // a restart asks for another bake where a script draws the world
 }
 
 Outcome CartGame::outcome() const {

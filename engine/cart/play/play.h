@@ -18,8 +18,6 @@ namespace cart {
 
 // Starts from the beginning. The picture is baked anew when the player was elsewhere.
 void return_to_first_stage(CartGame& game);
-// The same as CartGame::reset, in the context into which that baked the world: most worlds stand there still.
-void start_over(CartGame& game, RenderContext& context);
 
 // What the player has to do, as a sentence.
 std::string goal_text(const CartRecord& record);

@@ -47,6 +47,6 @@ void CartGame::write_save(std::string& out) const {
 
 SaveResult<> CartGame::read_save(LoadedSave& save, RenderContext& context) {
     memory = TRY(read_memory(save.reader));
-    cart::start_over(*this, context);
+    start_over(context);
     return {};
 }
