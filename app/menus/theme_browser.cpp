@@ -9,7 +9,7 @@
 namespace ui {
 namespace {
 
-constexpr uint32_t GREEN = 0xFF44862E;
+constexpr uint32_t INSTALLED = 0xFF44862E;
 constexpr ButtonHint HINTS[]{{U'A', 20, 34, "Install (copy to /Themes)"}, {U'B', 195, 209, "Title"}};
 
 struct State {
@@ -18,7 +18,7 @@ struct State {
 };
 
 State state_of(const ThemePackInfo& pack, const ThemePackPage& page) {
-    if (page.active) return {"★ In /Themes and currently active", GREEN};
+    if (page.active) return {"★ In /Themes and currently active", INSTALLED};
     if (page.installed) return {"✓ In /Themes · apply it from the Themes menu", BLUE};
     return {pack.path ? "Theme pack · A copies it to /Themes" : "Pack files missing from app folder", RED};
 }
@@ -27,7 +27,7 @@ void draw_message(Canvas& canvas, std::string_view text) {
     const std::string message = shortened(text, 56); // errors name paths, and centred they would lose their beginning
     const int width = font::text_width(message);
     draw_panel(canvas, (FRAME_WIDTH - 20 - width) / 2, 220, width + 20, 17, 3, 2, PANEL);
-    draw_centred_text(canvas, 0, FRAME_WIDTH, 224, message, GREEN);
+    draw_centred_text(canvas, 0, FRAME_WIDTH, 224, message, INSTALLED);
 }
 
 } // namespace

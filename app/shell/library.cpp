@@ -171,7 +171,7 @@ void render_selected_card(App& app) {
 }
 
 // At most one picture in a step: both a file and a game take their time.
-void make_card_picture(App& app) {
+void make_next_card_picture(App& app) {
     std::vector<size_t> seen;
     for (const size_t place : detailed_cards(app)) seen.push_back(app.library.visible[place]);
     if (const auto missing = next_uncached_card(seen, app.card_images, app.games)) {
@@ -304,7 +304,7 @@ void update_library(App& app, const Buttons& buttons, float dt) {
     library.library_clock += dt;
 
     if (!enlarged) {
-        make_card_picture(app);
+        make_next_card_picture(app);
     } else if (shows_game_itself(app)) {
         show_current_game(app);
         app.games[app.current]->update(app.ctx, {}, app.synth, dt);

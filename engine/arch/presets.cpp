@@ -9,7 +9,7 @@ namespace arch {
 namespace {
 
 // The arena that a layout is stretched to.
-struct Site {
+struct TownSite {
     float half_w = 0;
     float half_h = 0;
     float sx = 1;
@@ -22,7 +22,7 @@ struct Site {
 constexpr PathSurface PAVING = 1;
 constexpr PathSurface DIRT = 2;
 
-void add_fortified_village(const Site& site, WorldPlan& plan) {
+void add_fortified_village(const TownSite& site, WorldPlan& plan) {
     const auto [half_w, half_h, sx, sy] = site;
     plan.paths.push_back({.id = "main_road",
                           .points = {site.south_gate(), site.at(0, 4), site.at(-9, -5)},
@@ -82,7 +82,7 @@ void add_fortified_village(const Site& site, WorldPlan& plan) {
                               .buildings = 2});
 }
 
-void add_canal_town(const Site& site, WorldPlan& plan) {
+void add_canal_town(const TownSite& site, WorldPlan& plan) {
     const auto [half_w, half_h, sx, sy] = site;
     plan.waterways.push_back({.id = "main_canal", .x0 = -half_w, .y0 = 1.5F, .x1 = half_w, .y1 = 1.5F, .width = 4.8F});
 
@@ -109,7 +109,7 @@ void add_canal_town(const Site& site, WorldPlan& plan) {
     if (half_w > 13 && half_h > 9) plan.buildings.push_back(warehouse);
 }
 
-void add_hillside_monastery(const Site& site, WorldPlan& plan) {
+void add_hillside_monastery(const TownSite& site, WorldPlan& plan) {
     const auto [half_w, half_h, sx, sy] = site;
     plan.paths.push_back({.id = "pilgrim_path",
                           .points = {site.south_gate(), site.at(0, 4.5F)},
@@ -142,7 +142,7 @@ void add_hillside_monastery(const Site& site, WorldPlan& plan) {
                               .condition = Condition::ruined});
 }
 
-using Layout = void (*)(const Site&, WorldPlan&);
+using Layout = void (*)(const TownSite&, WorldPlan&);
 constexpr cart::Words<Layout> LAYOUTS[] = {
     {add_fortified_village, "fort village fortified_village"},
     {add_canal_town, "harbor canal_town canal_market"},
@@ -152,7 +152,7 @@ constexpr cart::Words<Layout> LAYOUTS[] = {
 } // namespace
 
 void apply_world_preset(std::string_view name, float half_w, float half_h, WorldPlan& plan) {
-    const Site site{half_w, half_h, std::clamp(half_w / 30, 0.55F, 1.35F), std::clamp(half_h / 22, 0.55F, 1.35F)};
+    const TownSite site{half_w, half_h, std::clamp(half_w / 30, 0.55F, 1.35F), std::clamp(half_h / 22, 0.55F, 1.35F)};
     if (const std::optional<Layout> add = cart::find_word(name, LAYOUTS)) (*add)(site, plan);
 }
 

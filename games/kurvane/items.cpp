@@ -15,7 +15,6 @@ namespace kurvane_drift {
 
 namespace {
 
-constexpr uint32_t WHITE = colour::pixel(255, 255, 255);
 
 constexpr uint32_t item_colour(RaceItem item) { return ITEMS[static_cast<size_t>(item)].colour; }
 

@@ -12,7 +12,6 @@ namespace kurvane_drift {
 
 namespace {
 
-constexpr uint32_t WHITE = colour::pixel(255, 255, 255);
 constexpr uint32_t PAD_COLOUR = colour::pixel(255, 150, 58);
 constexpr uint32_t CAN_COLOUR = colour::pixel(68, 236, 255);
 constexpr uint32_t BOX_COLOUR = colour::pixel(248, 118, 214);

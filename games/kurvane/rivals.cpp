@@ -10,7 +10,6 @@ namespace kurvane_drift {
 
 namespace {
 
-constexpr uint32_t WHITE = colour::pixel(255, 255, 255);
 constexpr uint32_t TAKEDOWN_COLOUR = colour::pixel(255, 206, 76);
 
 // --- Driving ---

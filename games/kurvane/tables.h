@@ -79,6 +79,7 @@ namespace kurvane_drift {
 
 // A canvas pixel from 0xRRGGBB.
 constexpr uint32_t hex(uint32_t rrggbb) { return colour::swap_red_blue(rrggbb) | colour::OPAQUE; }
+inline constexpr uint32_t WHITE = hex(0xFFFFFF);
 
 inline constexpr std::array<CarSpec, 6> CAR_TABLE = {{
     {"HARU", "PANDA COUPE '86", "DRIFT COUPE", "APEX MASTER", "+25% Drift & Apex Score",

@@ -139,7 +139,7 @@ void rival_strikes(CricketStep& step) {
     step.synth.push_tone(ToneWave::Square, 480, 720, 0.08F, 0.1F);
 }
 
-StageState fly_delivery(CricketStep& step) {
+StageState fly_bowled_ball(CricketStep& step) {
     CartGame& game = step.game;
     CricketMatch& match = step.match();
     Actor& ball = step.ball;
@@ -224,7 +224,7 @@ StageState step_bowling(CricketStep& step) {
     switch (match.state) {
     case CricketState::ChooseSpot: choose_spot(step); break;
     case CricketState::PowerMeter: sweep_meter(step); break;
-    case CricketState::Bowled: return fly_delivery(step);
+    case CricketState::Bowled: return fly_bowled_ball(step);
     case CricketState::RivalStroke: return play_rival_stroke(step);
     default: break;
     }

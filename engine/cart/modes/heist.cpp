@@ -10,8 +10,8 @@ namespace modes {
 
 namespace {
 
-constexpr float STEP_OUT = 1.6F;
-constexpr float DOOR_SILENCE = 1.1F;
+constexpr float VAULT_STEP_OUT = 1.6F;
+constexpr float VAULT_DOOR_SILENCE = 1.1F;
 constexpr float LIGHT_REACH = 3.45F;
 constexpr float SNUFF_REACH = 2.3F;
 
@@ -47,14 +47,14 @@ void snuff_lantern(CartGame& game, Synth& synth) {
 }
 
 void enter_hall(CartGame& game, uint32_t hall, Synth& synth) {
-    enter_from_outside(game, hall, STEP_OUT, DOOR_SILENCE);
+    enter_from_outside(game, hall, VAULT_STEP_OUT, VAULT_DOOR_SILENCE);
     cart::push_popup(game, game.record.title, 0xFF6CE0FF, game.player.at, 2.2F);
     game.message = text::format("Entered {} · Steal relics & exit doorway!", game.record.title);
     synth.push_tone(ToneWave::Triangle, 440, 620, 0.12F, 0.08F);
 }
 
 void leave_hall(CartGame& game, Synth& synth) {
-    leave_room(game, DOOR_SILENCE);
+    leave_room(game, VAULT_DOOR_SILENCE);
     const std::string haul = text::format("COURTYARD · ${}", game.score);
     cart::push_popup(game, haul, 0xFFA8E890, game.player.at, 2.2F);
     game.message = text::format("Haul: ${} · Escape South Gate or raid on!", game.score);

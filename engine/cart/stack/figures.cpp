@@ -1,5 +1,6 @@
 #include "engine/cart/stack/painters.h"
 
+#include "engine/cart/stack/brush.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
 #include "engine/stack_engine/tint.h"
@@ -16,12 +17,6 @@ constexpr uint32_t BELT = 0xFF1C2C40;
 constexpr uint32_t BRASS = 0xFF56C6EC;
 constexpr uint32_t COLLAR = 0xFFE0EAEE;
 constexpr uint32_t EYES = 0xFF242024;
-
-struct Voxel {
-    uint32_t x = 0;
-    uint32_t y = 0;
-    uint32_t z = 0;
-};
 
 // Every solid voxel, from the ground up and from front to back.
 template <class Visit>

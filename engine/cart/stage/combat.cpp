@@ -11,7 +11,6 @@ namespace cart {
 
 namespace {
 
-constexpr uint32_t GOLD = colour::pixel(255, 214, 10);
 constexpr uint32_t PERFECT_COLOUR = colour::pixel(255, 224, 72);
 constexpr uint32_t GRADE_COLOUR = colour::pixel(244, 240, 214);
 constexpr uint32_t DEFEAT_COLOUR = colour::pixel(255, 224, 96);

@@ -12,7 +12,6 @@ constexpr size_t PARTICLE_LIMIT = 121;
 
 constexpr uint32_t HURT_COLOUR = colour::pixel(244, 86, 76);
 constexpr uint32_t STAGE_COLOUR = colour::pixel(136, 238, 164);
-constexpr uint32_t GOLD = colour::pixel(255, 214, 10);
 
 void knock_back(CartGame& game, Vec2 source) {
     const Vec2 away = game.player.at - source;

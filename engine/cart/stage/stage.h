@@ -73,6 +73,7 @@ void spawn_particles(CartGame& game, uint32_t colour, uint32_t count, Vec2 at, f
 // A foe takes shape for a moment, in a cloud of dust.
 inline constexpr float APPEAR_SECONDS = 0.75F;
 inline constexpr uint32_t DUST = colour::pixel(236, 224, 198);
+inline constexpr uint32_t GOLD = colour::pixel(255, 214, 10);
 inline void raise_dust(CartGame& game, Vec2 at) {
     spawn_particles(game, DUST, 8, at, ground_height(game, at) + 0.25F);
 }

@@ -18,7 +18,6 @@ constexpr uint32_t SHOVE_BONUS = 15; // points for a foe that a fall or slam fin
 constexpr uint32_t BLAST_BONUS = 20;
 constexpr uint32_t FLAG_POINTS = 250;
 
-constexpr uint32_t GOLD = colour::pixel(255, 224, 72);
 constexpr uint32_t RED = colour::pixel(255, 118, 96);
 constexpr uint32_t BLUE = colour::pixel(136, 206, 244);
 constexpr uint32_t DUST = colour::pixel(182, 168, 146);

@@ -15,6 +15,8 @@ struct StackCamera;
 
 namespace tactics {
 
+inline constexpr uint32_t GOLD = colour::pixel(255, 224, 72); // of a battle's words
+
 // --- Board (board.cpp) ---
 Vec2 cell_centre(const TacticsSpec& board, int32_t col, int32_t row);
 float cell_height(const TacticsSpec& board, int32_t col, int32_t row);

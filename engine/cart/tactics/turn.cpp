@@ -20,7 +20,6 @@ constexpr float BEFORE_ENEMIES = 0.35F;
 constexpr int32_t FIELD_HEAL = 6;
 
 constexpr uint32_t GREEN = colour::pixel(118, 242, 154);
-constexpr uint32_t GOLD = colour::pixel(255, 224, 72);
 
 GridCell cursor_of(const TacticsTurn& turn) { return {turn.cursor_col, turn.cursor_row}; }
 

@@ -23,7 +23,7 @@ struct Stance {
 };
 
 // How much of an action is over, from 0 to 1.
-float progress(float time_left, float duration) {
+float action_progress(float time_left, float duration) {
     return num::clamp(1 - time_left / std::fmax(duration, 0.05F), 0.0F, 1.0F);
 }
 
@@ -51,7 +51,7 @@ Stance use_ability(const RogueRun& run, const RogueHero& hero) {
     // The keg's blast throws its owner backward.
     const float ahead = hero.ability == HeroAbility::KegHop ? -1 : 1;
     const auto [x, y] = run.ability_dir;
-    return {ability_pose(hero.ability, progress(run.ability_time, run.ability_duration), hero.size),
+    return {ability_pose(hero.ability, action_progress(run.ability_time, run.ability_duration), hero.size),
             std::atan2(ahead * y, ahead * x)};
 }
 
@@ -96,7 +96,7 @@ FigurePose throw_keg(float passed, float size, float clock) {
 }
 
 Stance attack(const RogueRun& run, const RogueHero& hero, float clock) {
-    const float passed = progress(run.swing_time, run.swing_duration);
+    const float passed = action_progress(run.swing_time, run.swing_duration);
     const auto pose = [&] {
         switch (hero.ability) {
         case HeroAbility::Roll: return figure::compute_pose(PoseKind::DrawBow, 0.22F + 0.62F * passed, hero.size);

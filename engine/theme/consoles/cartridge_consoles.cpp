@@ -236,7 +236,7 @@ void draw_vectrex(RenderContext& context) {
     }
 }
 
-constexpr ConsoleModel MODELS[] = {
+constexpr ConsoleModel CARTRIDGE_CONSOLES[] = {
     {"5200", draw_5200},
     {"7800", draw_7800},
     {"atari", draw_atari},
@@ -258,6 +258,6 @@ constexpr ConsoleModel MODELS[] = {
 
 } // namespace
 
-std::span<const ConsoleModel> cartridge_console_models() { return MODELS; }
+std::span<const ConsoleModel> cartridge_console_models() { return CARTRIDGE_CONSOLES; }
 
 } // namespace theme_consoles

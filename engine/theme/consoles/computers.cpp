@@ -154,7 +154,7 @@ void draw_zxs(RenderContext& context) {
     }
 }
 
-constexpr ConsoleModel MODELS[] = {
+constexpr ConsoleModel COMPUTERS[] = {
     {"amiga", draw_amiga},
     {"atarist", draw_atarist},
     {"c64", draw_c64},
@@ -169,6 +169,6 @@ constexpr ConsoleModel MODELS[] = {
 
 } // namespace
 
-std::span<const ConsoleModel> computer_models() { return MODELS; }
+std::span<const ConsoleModel> computer_models() { return COMPUTERS; }
 
 } // namespace theme_consoles

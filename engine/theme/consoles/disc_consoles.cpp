@@ -130,7 +130,7 @@ void draw_segacd(RenderContext& context) {
     draw_disc_top_console(context, -0.1F, 1.3F, 4.4F);
 }
 
-constexpr ConsoleModel MODELS[] = {
+constexpr ConsoleModel DISC_CONSOLES[] = {
     {"32X", draw_32x},
     {"fds", draw_fds},
     {"md", draw_md},
@@ -144,6 +144,6 @@ constexpr ConsoleModel MODELS[] = {
 
 } // namespace
 
-std::span<const ConsoleModel> disc_console_models() { return MODELS; }
+std::span<const ConsoleModel> disc_console_models() { return DISC_CONSOLES; }
 
 } // namespace theme_consoles

@@ -114,7 +114,7 @@ constexpr LandscapeHandheld SUPERVISION = {.body = rgb(124, 132, 146), .bezel = 
                                            .buttons = rgb(70, 200, 190), .width = 4.4F, .height = 2.8F,
                                            .radius = 0.4F};
 
-constexpr ConsoleModel MODELS[] = {
+constexpr ConsoleModel HANDHELDS[] = {
     {"gb", [](RenderContext& context) { draw_upright_handheld(context, GB); }},
     {"gba", [](RenderContext& context) { draw_landscape_handheld(context, GBA); }},
     {"gbc", [](RenderContext& context) { draw_upright_handheld(context, GBC); }},
@@ -132,6 +132,6 @@ constexpr ConsoleModel MODELS[] = {
 
 } // namespace
 
-std::span<const ConsoleModel> handheld_models() { return MODELS; }
+std::span<const ConsoleModel> handheld_models() { return HANDHELDS; }
 
 } // namespace theme_consoles

@@ -58,7 +58,7 @@ void draw_video(RenderContext& context) {
     }
 }
 
-constexpr ConsoleModel MODELS[] = {
+constexpr ConsoleModel OTHERS[] = {
     {"arcade", [](RenderContext& context) { draw_arcade_cabinet(context, rgb(126, 32, 46), rgb(255, 200, 80), RED); }},
     {"cps1", [](RenderContext& context) { draw_arcade_cabinet(context, rgb(44, 64, 150), rgb(130, 206, 255), RED); }},
     {"cps2",
@@ -76,6 +76,6 @@ constexpr ConsoleModel MODELS[] = {
 
 } // namespace
 
-std::span<const ConsoleModel> other_models() { return MODELS; }
+std::span<const ConsoleModel> other_models() { return OTHERS; }
 
 } // namespace theme_consoles
