@@ -10,7 +10,7 @@ namespace {
 // On each core.
 constexpr uint32_t CELLS_PER_STEP = 400;
 constexpr uint32_t CHUNKS_PER_STEP = 64; // of those that have to be turned
-constexpr uint32_t ROWS_PER_STEP = 6;
+constexpr uint32_t ROWS_PER_STEP = 5;
 
 // The grid as a view sees it: columns along x', rows along z'.
 struct TurnedGrid {
