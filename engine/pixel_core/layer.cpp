@@ -253,8 +253,8 @@ pixel_core::Bend pixel_core::bend(BevelProfile profile, int32_t bevel, int32_t c
     return {static_cast<int8_t>(right < 0 ? -75 : 75), static_cast<int8_t>(row < 2 ? -90 : 0)};
 }
 
-CoreLayer::CoreLayer(uint32_t columns, uint8_t base, float across, float down)
-    : pixels(size_t{columns} * FRAME_HEIGHT), row_dirty(FRAME_HEIGHT), width(columns), parallax(across),
+CoreLayer::CoreLayer(uint32_t columns, uint8_t base, float across, float down, uint32_t rows)
+    : pixels(size_t{columns} * rows), row_dirty(rows), width(columns), height(rows), parallax(across),
       parallax_y(down), base_layer(base) {}
 
 void CoreLayer::fill_rect(int32_t x, int32_t y, int32_t w, int32_t h, uint32_t colour, BevelProfile profile,

@@ -47,14 +47,14 @@ struct CoreLayer {
     std::vector<GPixel> pixels;     // row by row
     std::vector<uint8_t> row_dirty; // 1 where something was written into the row
     uint32_t width = 0;
-    uint32_t height = FRAME_HEIGHT;
+    uint32_t height = 0;
     float parallax = 1;   // how fast it scrolls: 1 is with the world, 0 not at all
     float parallax_y = 1;
     float scale = 1;
     uint8_t base_layer = 0;  // the depth that its owner paints at
     uint8_t min_layer = 255; // the nearest depth written so far
 
-    CoreLayer(uint32_t width, uint8_t base_layer, float parallax, float parallax_y);
+    CoreLayer(uint32_t width, uint8_t base_layer, float parallax, float parallax_y, uint32_t height = FRAME_HEIGHT);
 
     void fill_rect(int32_t x, int32_t y, int32_t w, int32_t h, uint32_t colour, BevelProfile profile, int32_t bevel,
                    uint8_t layer, uint8_t emission, uint8_t material, uint8_t occluder);

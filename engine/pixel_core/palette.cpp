@@ -6,18 +6,21 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace pixel_core {
 namespace {
 
 constexpr size_t MAX_COLOURS = 256;
-constexpr size_t LEVELS = 32; // of each channel of the table's cells
+constexpr uint32_t LEVELS = 32; // of each channel of the table's cells
 
 OkLab operator-(OkLab a, OkLab b) { return {a.lightness - b.lightness, a.a - b.a, a.b - b.b}; }
 OkLab along(OkLab from, OkLab way, float part) {
     return {from.lightness + way.lightness * part, from.a + way.a * part, from.b + way.b * part};
 }
+OkLab between(OkLab a, OkLab b) { return along(a, b - a, 0.5F); }
 float dot(OkLab a, OkLab b) { return a.lightness * b.lightness + a.a * b.a + a.b * b.b; }
+float distance(OkLab a, OkLab b) { return std::sqrt(dot(a - b, a - b)); }
 
 OkLab linear_to_oklab(float r, float g, float b) {
     const auto root = [](float value) { return std::cbrt(std::fmax(value, 0.0F)); };
@@ -31,75 +34,153 @@ OkLab linear_to_oklab(float r, float g, float b) {
 
 uint32_t to_byte(float linear) { return num::to_u8(linear_to_srgb(num::clamp(linear, 0.0F, 1.0F)) * 255.0F + 0.5F); }
 
+// Another colour of the palette, seen from the one that it is a neighbour of.
+struct Neighbour {
+    OkLab way;
+    float length = 0; // squared
+    uint8_t index = 0;
+};
+
 // For each colour the others that are near enough to be mixed with it without looking grainy. Hue counts more here.
-std::vector<std::vector<uint8_t>> find_neighbours(std::span<const OkLab> colours) {
+std::vector<std::vector<Neighbour>> find_neighbours(std::span<const OkLab> colours) {
     constexpr float HUE_WEIGHT = 3.5F;
     constexpr float REACH = 0.0784F;
-    std::vector<std::vector<uint8_t>> neighbours(colours.size());
+    std::vector<std::vector<Neighbour>> neighbours(colours.size());
     for (size_t i = 0; i < colours.size(); ++i) {
         for (size_t j = 0; j < colours.size(); ++j) {
-            OkLab way = colours[i] - colours[j];
-            way.a *= HUE_WEIGHT;
-            way.b *= HUE_WEIGHT;
-            if (j != i && dot(way, way) <= REACH) neighbours[i].push_back(static_cast<uint8_t>(j));
+            const OkLab way = colours[j] - colours[i];
+            const float length = dot(way, way);
+            if (length < 0.000001F) continue; // the same colour again
+            const OkLab weighted = {way.lightness, way.a * HUE_WEIGHT, way.b * HUE_WEIGHT};
+            if (dot(weighted, weighted) <= REACH) neighbours[i].push_back({way, length, static_cast<uint8_t>(j)});
         }
     }
     return neighbours;
 }
 
-// A palette from dark to light: a search can end where the lightness alone is too far off.
-struct SortedColour {
-    OkLab colour;
-    size_t index = 0; // in the palette
+// Around all colours of some neighbouring cells.
+struct Ball {
+    OkLab middle;
+    float radius = 0;
 };
 
-std::vector<SortedColour> sorted_by_lightness(std::span<const OkLab> palette) {
-    std::vector<SortedColour> sorted;
-    for (size_t i = 0; i < palette.size(); ++i) sorted.push_back({palette[i], i});
-    std::ranges::stable_sort(sorted, {}, [](const SortedColour& entry) { return entry.colour.lightness; });
-    return sorted;
+// The table's cells in blocks of 4 by 4 by 4, and these in parts of 2 by 2 by 2.
+struct BlockPart {
+    Ball ball;
+    std::array<OkLab, 8> colours;
+};
+struct CellBlock {
+    Ball ball;
+    std::array<BlockPart, 8> parts;
+};
+constexpr uint32_t BLOCKS = LEVELS / 4; // along each channel
+constexpr uint32_t BLOCK_COUNT = BLOCKS * BLOCKS * BLOCKS;
+
+// On both cores.
+void for_each_block(FunctionRef<void(uint32_t)> work) {
+    const auto run = [work](uint32_t first) {
+        for (uint32_t block = first; block < first + BLOCK_COUNT / 2; ++block) work(block);
+    };
+    share_work([&] { run(0); }, [&] { run(BLOCK_COUNT / 2); });
 }
 
-// The place among the sorted colours; of those that are equally near, the first of the palette. The search goes out
-// from a guess: a good one saves most of the work.
-size_t find_nearest(OkLab colour, std::span<const SortedColour> sorted, size_t guess) {
-    const OkLab to_guess = colour - sorted[guess].colour;
-    float nearest = dot(to_guess, to_guess);
-    size_t best = guess;
-    const auto try_entry = [&](size_t i) {
-        const OkLab way = colour - sorted[i].colour;
-        if (way.lightness * way.lightness > nearest) return false; // and so is all that lies beyond
-        const float distance = dot(way, way);
-        if (distance < nearest || (distance == nearest && sorted[i].index < sorted[best].index)) {
-            nearest = distance;
-            best = i;
+uint32_t cell_index(uint32_t block, uint32_t part, uint32_t cell) {
+    const uint32_t r = block / (BLOCKS * BLOCKS) * 4 + part / 4 * 2 + cell / 4;
+    const uint32_t g = block / BLOCKS % BLOCKS * 4 + part / 2 % 2 * 2 + cell / 2 % 2;
+    const uint32_t b = block % BLOCKS * 4 + part % 2 * 2 + cell % 2;
+    return r << 10 | g << 5 | b;
+}
+
+CellBlock make_block(uint32_t index, std::span<const float, LEVELS> linear) {
+    CellBlock block;
+    for (uint32_t p = 0; p < 8; ++p) {
+        BlockPart& part = block.parts[p];
+        for (uint32_t i = 0; i < 8; ++i) {
+            const uint32_t cell = cell_index(index, p, i);
+            part.colours[i] = linear_to_oklab(linear[cell >> 10], linear[cell >> 5 & 31], linear[cell & 31]);
         }
-        return true;
-    };
-    for (size_t i = guess; i > 0 && try_entry(i - 1); --i) {}
-    for (size_t i = guess + 1; i < sorted.size() && try_entry(i); ++i) {}
-    return best;
+        part.ball.middle = between(part.colours.front(), part.colours.back());
+        for (const OkLab colour : part.colours) {
+            part.ball.radius = std::fmax(part.ball.radius, distance(colour, part.ball.middle));
+        }
+    }
+    block.ball.middle = between(block.parts.front().ball.middle, block.parts.back().ball.middle);
+    for (const BlockPart& part : block.parts) {
+        const float reach = distance(part.ball.middle, block.ball.middle) + part.ball.radius;
+        block.ball.radius = std::fmax(block.ball.radius, reach);
+    }
+    return block;
+}
+
+// The same for every palette, and dear: worked out once.
+const std::vector<CellBlock>& cell_blocks() {
+    static const std::vector<CellBlock> blocks = [] {
+        std::array<float, LEVELS> linear;
+        for (uint32_t level = 0; level < LEVELS; ++level) {
+            linear[level] = srgb_to_linear(static_cast<float>((level * 255 + 15) / 31) * (1.0F / 255.0F));
+        }
+        std::vector<CellBlock> all(BLOCK_COUNT);
+        for_each_block([&](uint32_t block) { all[block] = make_block(block, linear); });
+        return all;
+    }();
+    return blocks;
+}
+
+// Those of the colours that may be the nearest one to some colour in the ball.
+std::vector<uint8_t> find_candidates(const Ball& ball, std::span<const OkLab> palette, std::span<const uint8_t> among) {
+    std::array<float, MAX_COLOURS> distances;
+    float least = 1000;
+    for (size_t i = 0; i < among.size(); ++i) {
+        distances[i] = distance(palette[among[i]], ball.middle);
+        least = std::fmin(least, distances[i]);
+    }
+    std::vector<uint8_t> candidates;
+    for (size_t i = 0; i < among.size(); ++i) {
+        if (distances[i] <= least + 2.0F * ball.radius + 0.0001F) candidates.push_back(among[i]);
+    }
+    return candidates;
+}
+
+// Of those that are equally near the first.
+size_t find_nearest(OkLab colour, std::span<const OkLab> palette, std::span<const uint8_t> candidates) {
+    size_t nearest = candidates[0];
+    float least = 1000;
+    for (const uint8_t candidate : candidates) {
+        const OkLab way = colour - palette[candidate];
+        const float distance = dot(way, way);
+        if (distance < least) {
+            least = distance;
+            nearest = candidate;
+        }
+    }
+    return nearest;
 }
 
 // The nearest colour, and the neighbour of it for which the colour lies best between the two.
-PaletteMatch match(OkLab colour, std::span<const OkLab> palette, std::span<const std::vector<uint8_t>> neighbours,
+PaletteMatch match(OkLab colour, std::span<const OkLab> palette, std::span<const std::vector<Neighbour>> neighbours,
                    size_t nearest) {
     const OkLab from = palette[nearest];
-    float best_distance = dot(colour - from, colour - from);
+    const OkLab offset = colour - from;
+    const float whole_distance = dot(offset, offset);
+    float best_distance = whole_distance;
     float best_part = 0;
     size_t second = nearest;
-    for (const uint8_t neighbour : neighbours[nearest]) {
-        const OkLab way = palette[neighbour] - from;
-        const float length = dot(way, way);
-        if (length < 0.000001F) continue; // the same colour again
-        const float part = num::clamp(dot(colour - from, way) / length, 0.0F, 0.5F);
+    for (const Neighbour& neighbour : neighbours[nearest]) {
+        // Most are ruled out before the division: their part is too small, or the whole line between the two colours
+        // passes farther away than the best one. Both leave room for rounding.
+        const float along_way = dot(offset, neighbour.way);
+        if (along_way < 0.0799F * neighbour.length) continue;
+        const float gain = whole_distance * 0.999F - 0.00000001F - best_distance;
+        if (along_way * along_way < gain * neighbour.length) continue;
+
+        const float part = num::clamp(along_way / neighbour.length, 0.0F, 0.5F);
         if (part <= 0.08F) continue;
-        const OkLab miss = along(from, way, part) - colour;
+        const OkLab miss = along(from, neighbour.way, part) - colour;
         const float distance = dot(miss, miss);
         if (distance < best_distance) {
             best_distance = distance;
             best_part = part;
-            second = neighbour;
+            second = neighbour.index;
         }
     }
     const float mix = std::min(2.0F * best_part, 1.0F) * 255.0F + 0.5F;
@@ -194,26 +275,21 @@ CorePalette CorePalette::build(std::span<const uint32_t> colours) {
         labs.push_back(srgb_to_oklab(colour));
     }
 
-    std::array<float, LEVELS> linear;
-    for (uint32_t level = 0; level < LEVELS; ++level) {
-        linear[level] = srgb_to_linear(static_cast<float>((level * 255 + 15) / 31) * (1.0F / 255.0F));
-    }
     const auto neighbours = find_neighbours(labs);
+    const std::vector<CellBlock>& blocks = cell_blocks();
     palette.nearest_table.resize(LEVELS * LEVELS * LEVELS);
-    const std::vector<SortedColour> sorted = sorted_by_lightness(labs);
-    const auto fill = [&](size_t first_red, size_t last_red) {
-        PaletteMatch* cell = &palette.nearest_table[first_red * LEVELS * LEVELS];
-        size_t nearest = 0; // the next cell's is much the same
-        for (size_t r = first_red; r < last_red; ++r) {
-            for (const float g : linear) {
-                for (const float b : linear) {
-                    const OkLab colour = linear_to_oklab(linear[r], g, b);
-                    nearest = find_nearest(colour, sorted, nearest);
-                    *cell++ = match(colour, labs, neighbours, sorted[nearest].index);
-                }
+    std::vector<uint8_t> all(labs.size());
+    std::iota(all.begin(), all.end(), uint8_t{0});
+    for_each_block([&](uint32_t block) {
+        const std::vector<uint8_t> near_block = find_candidates(blocks[block].ball, labs, all);
+        for (uint32_t p = 0; p < 8; ++p) {
+            const BlockPart& part = blocks[block].parts[p];
+            const std::vector<uint8_t> candidates = find_candidates(part.ball, labs, near_block);
+            for (uint32_t i = 0; i < 8; ++i) {
+                const size_t nearest = find_nearest(part.colours[i], labs, candidates);
+                palette.nearest_table[cell_index(block, p, i)] = match(part.colours[i], labs, neighbours, nearest);
             }
         }
-    };
-    share_work([&] { fill(0, LEVELS / 2); }, [&] { fill(LEVELS / 2, LEVELS); });
+    });
     return palette;
 }

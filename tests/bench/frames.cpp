@@ -31,7 +31,17 @@ Result<std::unique_ptr<Game>> find_game(std::string_view name) {
 
 Buttons buttons_at(int frame, const Buttons& last) {
     const int way = frame / 60 % 4;
-    return {{.up = way == 3, .down = way == 1, .left = way == 2, .right = way == 0, .a = frame % 24 < 4}, last.held};
+    const int shoulder = frame % 50 == 45 ? frame / 50 % 4 : -1; // they change the light or turn the view
+    return {{.up = way == 3,
+             .down = way == 1,
+             .left = way == 2,
+             .right = way == 0,
+             .a = frame % 24 < 4,
+             .l1 = shoulder == 2,
+             .r1 = shoulder == 0,
+             .l2 = shoulder == 3,
+             .r2 = shoulder == 1},
+            last.held};
 }
 
 // count-frames counts what runs between two calls of getppid: the bake first, then every frame.

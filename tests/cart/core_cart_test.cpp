@@ -1,4 +1,5 @@
 #include "engine/cart/core/core_cart.h"
+#include "engine/cart/core/looks.h"
 #include "engine/game/buttons.h"
 #include "engine/record/record.h"
 #include "engine/synth/synth.h"
@@ -24,6 +25,7 @@ struct CoreCartControls : testing::Test {
 };
 
 TEST_F(CoreCartControls, ShoulderButtonsChangeTheStyle) {
+    cart = CoreCart::bake(record);
     struct Case {
         bool l1, r1;
         uint8_t style; // then
@@ -37,11 +39,11 @@ TEST_F(CoreCartControls, ShoulderButtonsChangeTheStyle) {
         const size_t before = synth.tones.size();
         update();
         EXPECT_EQ(cart.style, c.style);
+        EXPECT_EQ(cart.core.palette.rgb_colors, core_cart::build_palette(record, c.style));
         EXPECT_EQ(synth.tones.size(), c.clicks);
         EXPECT_EQ(cart.core.bounce_scroll.has_value(), c.clicks == before);
         EXPECT_EQ(cart.core.sun_shadow_scroll.has_value(), c.clicks == before);
     }
-    EXPECT_GT(cart.core.palette.rgb_colors.size(), 50U);
     const ToneNote& click = synth.tones[0];
     EXPECT_EQ(click.samples_left, 2646U);
     EXPECT_NEAR(click.glide, 1.0000901F, 2e-7F);

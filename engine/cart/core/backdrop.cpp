@@ -174,7 +174,8 @@ CoreLayer core_cart::paint_mid_layer(const BackdropFacts& facts) {
 
 CoreLayer core_cart::paint_canopy_layer(const BackdropFacts& facts) {
     constexpr std::array<std::array<uint32_t, 2>, 2> LEAVES = {{{0x0A1612, 0x1A3424}, {0x101C16, 0x263C28}}};
-    CoreLayer layer(scaled_width(facts, 1.2F, 1.2F, 400), 24, 1.2F, 0);
+    constexpr uint32_t REACH = 24; // rows: the leaves hang from the upper edge
+    CoreLayer layer(scaled_width(facts, 1.2F, 1.2F, 400), 24, 1.2F, 0, REACH);
     if (static_cast<TimeOfDay>(facts.style) == TimeOfDay::day) return layer; // they would be smudges on the light sky
     for (int32_t x = 64; x < static_cast<int32_t>(layer.width) - 64; x += 176) {
         const uint32_t h = hash32(static_cast<uint32_t>(x) ^ 0x55AA);

@@ -19,7 +19,7 @@ void light_anew(PixelCore& core) {
 void set_style(CoreCart& cart, const CartRecord& record, uint8_t style) {
     cart.style = style;
     PixelCore& core = cart.core;
-    core.palette = CorePalette::build(core_cart::build_palette(record, style));
+    core.palette = cart.palettes[style];
     // The leaves in front: each style has its own.
     if (!core.layers.empty()) core.layers.back() = core_cart::paint_canopy_layer({record, style, cart.world_width});
     core_cart::apply_style(core, style, cart.world_width, !cart.water_spans.empty());

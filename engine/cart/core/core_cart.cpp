@@ -49,6 +49,10 @@ CoreCart CoreCart::bake(const CartRecord& record) {
     const core_cart::BackdropFacts facts = find_facts(record);
     CoreCart cart(PixelCore(core_cart::build_palette(record, facts.style)));
     cart.style = facts.style;
+    for (uint8_t style = 0; style < cart.palettes.size(); ++style) {
+        cart.palettes[style] = style == facts.style ? cart.core.palette
+                                                    : CorePalette::build(core_cart::build_palette(record, style));
+    }
     cart.world_width = facts.world_width;
 
     cart.sprites = core_cart::built_in_sprites();

@@ -84,6 +84,7 @@ struct ArtEntry {
 struct CoreCart {
     // --- What the bake leaves for the frames ---
     PixelCore core;
+    std::array<CorePalette, 3> palettes; // by style: they are slow to build
     std::vector<LightSpot> lights;
     std::vector<WindowGlow> window_glows;
     std::vector<Ledge> ledges;
