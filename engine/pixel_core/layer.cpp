@@ -237,20 +237,21 @@ void lay_course(CoreLayer& layer, const Wall& wall, const Course& course) {
 
 pixel_core::Bend pixel_core::bend(BevelProfile profile, int32_t bevel, int32_t column, int32_t row, int32_t width,
                                   int32_t height) {
-    const float right = (to_f32(column) / to_f32(width) - 0.5F) * 2.0F;
-    const float down = (to_f32(row) / to_f32(height) - 0.5F) * 2.0F;
+    // From the middle to either side, -1 to 1. Most pixels don't ask: divisions are dear.
+    const auto right = [=] { return (to_f32(column) / to_f32(width) - 0.5F) * 2.0F; };
+    const auto down = [=] { return (to_f32(row) / to_f32(height) - 0.5F) * 2.0F; };
     const auto framed = [bevel](int32_t place, int32_t size, int first, int last) {
         return static_cast<int8_t>(place < bevel ? first : place < size - bevel ? 0 : last);
     };
     switch (profile) {
     case BevelProfile::Flat: return {};
     case BevelProfile::Framed: return {framed(column, width, -90, 90), framed(row, height, -95, 85)};
-    case BevelProfile::Horizontal: return {to_normal(right * 115.0F), 0};
-    case BevelProfile::Vertical: return {0, to_normal(down * 115.0F)};
-    case BevelProfile::Dome: return {to_normal(right * 105.0F), to_normal(down * 105.0F)};
+    case BevelProfile::Horizontal: return {to_normal(right() * 115.0F), 0};
+    case BevelProfile::Vertical: return {0, to_normal(down() * 115.0F)};
+    case BevelProfile::Dome: return {to_normal(right() * 105.0F), to_normal(down() * 105.0F)};
     case BevelProfile::Roof: break;
     }
-    return {static_cast<int8_t>(right < 0 ? -75 : 75), static_cast<int8_t>(row < 2 ? -90 : 0)};
+    return {static_cast<int8_t>(right() < 0 ? -75 : 75), static_cast<int8_t>(row < 2 ? -90 : 0)};
 }
 
 CoreLayer::CoreLayer(uint32_t columns, uint8_t base, float across, float down, uint32_t rows)
@@ -425,21 +426,37 @@ void CoreLayer::fill_masonry(int32_t x, int32_t y, int32_t w, int32_t h, std::sp
 void CoreLayer::bake_occlusion(float strength) {
     constexpr std::array<std::array<int32_t, 2>, 8> AROUND = {
         {{-2, 0}, {2, 0}, {0, -2}, {0, 2}, {-1, -1}, {1, -1}, {-1, 1}, {1, 1}}};
-    for (int32_t y = 0; y < static_cast<int32_t>(height); ++y) {
+    const auto is_nearer = [](const GPixel& other, const GPixel& pixel) {
+        return other.layer < pixel.layer - 2 && other.albedo != 0;
+    };
+    const auto light = [strength](int32_t nearer, int32_t seen) {
+        const float share = seen == 0 ? 1.0F : 1.0F - strength * to_f32(nearer) / to_f32(seen);
+        return num::to_u8(255.0F * num::clamp(share, 0.35F, 1.0F));
+    };
+    std::array<uint8_t, 9> lights; // by the number of nearer ones, where all of them are there
+    for (int32_t i = 0; i < 9; ++i) lights[static_cast<size_t>(i)] = light(i, 8);
+
+    const auto w = static_cast<int32_t>(width);
+    const auto h = static_cast<int32_t>(height);
+    for (int32_t y = 0; y < h; ++y) {
         if (!row_dirty[static_cast<size_t>(y)]) continue;
-        for (int32_t x = 0; x < static_cast<int32_t>(width); ++x) {
+        for (int32_t x = 0; x < w; ++x) {
             GPixel& pixel = at(x, y);
             if (pixel.albedo == 0) continue;
+            if (x >= 2 && x < w - 2 && y >= 2 && y < h - 2) {
+                size_t nearer = 0;
+                for (const auto& [dx, dy] : AROUND) nearer += is_nearer((&pixel)[dy * w + dx], pixel);
+                pixel.ao = lights[nearer];
+                continue;
+            }
             int32_t seen = 0;
             int32_t nearer = 0;
             for (const auto& [dx, dy] : AROUND) {
                 if (!contains(x + dx, y + dy)) continue;
-                const GPixel& other = at(x + dx, y + dy);
                 ++seen;
-                nearer += other.albedo != 0 && other.layer < pixel.layer - 2;
+                nearer += is_nearer(at(x + dx, y + dy), pixel);
             }
-            const float share = seen == 0 ? 1.0F : 1.0F - strength * to_f32(nearer) / to_f32(seen);
-            pixel.ao = num::to_u8(255.0F * num::clamp(share, 0.35F, 1.0F));
+            pixel.ao = light(nearer, seen);
         }
     }
 }

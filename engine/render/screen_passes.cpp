@@ -86,15 +86,21 @@ constexpr int OCCLUSION_REACH = 4;
 constexpr int OCCLUSION_OFFSETS[16][2] = {{2, 0},  {1, 1},  {0, 1},  {-1, 1},  {-2, 0}, {-1, -1}, {0, -1}, {1, -1},
                                           {4, 0},  {3, 2},  {0, 3},  {-3, 2},  {-4, 0}, {-3, -2}, {0, -3}, {3, -2}};
 
-// How many of the 16 neighbours of each pixel of a row are covered; the pixels nearest to the sides have none.
-void count_covered(const uint8_t* __restrict covered, uint8_t* __restrict counts) {
-    constexpr int COUNTED = FRAME_WIDTH - 2 * OCCLUSION_REACH;
-    std::fill_n(counts, FRAME_WIDTH, uint8_t{0});
+// On its own, or the handheld's compiler merges these loops and does them without vectors.
+[[gnu::noinline]] void add_bytes(const uint8_t* __restrict from, uint8_t* __restrict sums, int count) {
+    for (int i = 0; i < count; ++i) sums[i] = static_cast<uint8_t>(sums[i] + from[i]);
+}
+
+// How many of the 16 neighbours of each bare pixel of a row are covered: 0 for covered pixels, and for those nearest to
+// the sides.
+std::array<uint8_t, FRAME_WIDTH> count_covered(const uint8_t* covered) {
+    std::array<uint8_t, FRAME_WIDTH> counts{};
     for (const auto& [dx, dy] : OCCLUSION_OFFSETS) {
-        const uint8_t* __restrict neighbours = covered + dy * FRAME_WIDTH + dx + OCCLUSION_REACH;
-        uint8_t* __restrict counted = counts + OCCLUSION_REACH;
-        for (int x = 0; x < COUNTED; ++x) counted[x] = static_cast<uint8_t>(counted[x] + neighbours[x]);
+        add_bytes(covered + dy * FRAME_WIDTH + dx + OCCLUSION_REACH, &counts[OCCLUSION_REACH],
+                  FRAME_WIDTH - 2 * OCCLUSION_REACH);
     }
+    for (size_t x = 0; x < FRAME_WIDTH; ++x) counts[x] = static_cast<uint8_t>(counts[x] & (covered[x] - 1));
+    return counts;
 }
 
 Grade occlusion_grade(float strength, const std::array<float, 3>& slopes, const std::array<float, 3>& floors) {
@@ -122,13 +128,12 @@ void RenderContext::apply_ambient_occlusion() {
     Layer<uint8_t> covered; // 1 where something stands on the ground
     for (size_t i = 0; i < FRAME_PIXELS; ++i) covered[i] = !same_depth(frame_depth[i], ground_depth[i]);
 
-    std::array<uint8_t, FRAME_WIDTH> counts;
     for (size_t y = OCCLUSION_REACH; y < FRAME_HEIGHT - OCCLUSION_REACH; ++y) {
         const size_t row = y * FRAME_WIDTH;
-        count_covered(covered.data() + row, counts.data());
+        const std::array<uint8_t, FRAME_WIDTH> counts = count_covered(covered.data() + row);
         for_each_set(counts.data(), FRAME_WIDTH, [&](size_t x) {
             const size_t pixel = row + x;
-            if (covered[pixel] || !receiver_mask[pixel]) return;
+            if (!receiver_mask[pixel]) return;
             if (counts[x] >= 8) frame_colour[pixel] = strong(frame_colour[pixel]);
             else if (weakly_occluded(counts[x], x, y, dithered)) frame_colour[pixel] = weak(frame_colour[pixel]);
         });

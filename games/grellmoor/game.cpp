@@ -95,8 +95,7 @@ void GrellmoorGame::reset(RenderContext&) {
     core.materials[2] = {.diffuse = 1, .shine = 0, .backlight = 0.5F};      // leaves
     core.materials[3] = {.diffuse = 1, .shine = 0.6F};                      // metal
     core.materials[5] = {.diffuse = 0.85F, .shine = 0.3F, .reflect = 0.6F}; // water
-    core.layers.clear(); // first: the handheld has no room for two backdrops
-    core.layers = render::build_backdrop();
+    if (core.layers.empty()) core.layers = render::build_backdrop(); // it is always the same
     core.sun_shadow_scroll.reset();
     core.bounce_scroll.reset();
 }

@@ -1,5 +1,6 @@
 #include "engine/cart/core/core_cart.h"
 
+#include "engine/base/core_worker.h"
 #include "engine/cart/core/backdrop.h"
 #include "engine/cart/core/looks.h"
 #include "engine/cart/core/props.h"
@@ -60,13 +61,19 @@ CoreCart CoreCart::bake(const CartRecord& record) {
     cart.entity_sprites = core_cart::build_entity_sprites(record, cart);
     cart.player_frames = core_cart::build_player_frames(record, cart);
 
+    std::optional<CoreLayer> ground;
     std::vector<CoreLayer>& layers = cart.core.layers; // from far to near
-    layers.push_back(core_cart::paint_far_layer(facts));
-    layers.push_back(core_cart::paint_mid_layer(facts));
-    CoreLayer ground = core_cart::paint_ground_layer(facts, cart);
-    core_cart::paint_props(facts, ground, cart);
-    ground.bake_occlusion(0.34F);
-    layers.push_back(std::move(ground));
+    pixel_core::share_work(
+        [&] {
+            ground = core_cart::paint_ground_layer(facts, cart);
+            core_cart::paint_props(facts, *ground, cart);
+            ground->bake_occlusion(0.34F);
+        },
+        [&] {
+            layers.push_back(core_cart::paint_far_layer(facts));
+            layers.push_back(core_cart::paint_mid_layer(facts));
+        });
+    layers.push_back(std::move(*ground));
     layers.push_back(core_cart::paint_canopy_layer(facts));
 
     core_cart::apply_style(cart.core, facts.style, facts.world_width, !cart.water_spans.empty());

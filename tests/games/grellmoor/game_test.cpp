@@ -17,7 +17,7 @@ struct GrellmoorGameTest : testing::Test {
 };
 
 TEST_F(GrellmoorGameTest, ResetBeginsAgain) {
-    game.core.layers.emplace_back(8, uint8_t{0}, 1.0F, 1.0F);
+    game.reset(*context);
     game.kingdom.day = 12;
     game.kingdom.clock = 3;
     game.kingdom.monarch.coins = 40;
