@@ -1,5 +1,6 @@
 #include "engine/cart/view/stack_world.h"
 
+#include "engine/base/core_worker.h"
 #include "engine/base/text.h"
 #include "engine/cart/scales.h"
 #include "engine/cart/view/ground_materials.h"
@@ -123,9 +124,12 @@ GroundMap paint_stack_ground(const CartRecord& record) {
     GroundMap map = empty_ground(record.arena);
     const Camera camera = map_camera(map);
     const auto size = static_cast<int>(map.size);
-    for (int top = 0; top < size; top += SIDE) {
-        for (int left = 0; left < size; left += SIDE) paint_cells(map, record, camera, left, top, SIDE);
-    }
+    const auto paint_rows = [&](int first, int last) {
+        for (int top = first; top < last; top += SIDE) {
+            for (int left = 0; left < size; left += SIDE) paint_cells(map, record, camera, left, top, SIDE);
+        }
+    };
+    pixel_core::share_work([&] { paint_rows(0, size / 2); }, [&] { paint_rows(size / 2, size); });
     for (const CartProp& prop : record.props) {
         const ShadowShape shadow = shadow_of(prop);
         map.stamp_shadow(SCALE * prop.x, SCALE * prop.y, shadow.rx, shadow.rz, shadow.strength);
