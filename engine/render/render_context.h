@@ -136,6 +136,9 @@ enum class BallFinish : uint8_t { Matte = 0, Grain = 1, Solid = 2, Gloss = 3 };
 
 inline constexpr uint8_t NO_MATERIAL = 0xFF;
 
+// Which faces of a box to draw: painters leave out what other things cover.
+enum class BoxFaces : uint8_t { All, Top, Sides };
+
 struct TreeRecord {
     uint8_t kind = 0; // 0 oak, 1 willow, 2 bare, 3 pine, 4 banyan, 5 palm
     uint8_t b1 = 0;   // oak: foliage red, green, blue; bare and pine: b1 other than 0 is snow
@@ -267,7 +270,8 @@ struct RenderContext : Camera {
 
     // --- Point-splat primitives (splat.cpp); colours are 24-bit, red lowest ---
     void plot_point(uint32_t pixel, float x, float y, float z);
-    void draw_box(uint32_t colour, float x0, float y0, float z0, float x1, float y1, float z1, float grain_seed);
+    void draw_box(uint32_t colour, float x0, float y0, float z0, float x1, float y1, float z1, float grain_seed,
+                  BoxFaces faces = BoxFaces::All);
     void draw_ball(uint32_t colour, BallFinish finish, float x, float y, float z, float radius);
     void draw_disc(uint32_t pixel, float x, float y, float z, float radius);
     // `radius` gives the radius at t = 0 (bottom) to 1 (top). A band has no lid.

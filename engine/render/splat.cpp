@@ -267,7 +267,7 @@ void RenderContext::plot_point(uint32_t pixel, float x, float y, float z) {
 }
 
 void RenderContext::draw_box(uint32_t colour, float x0, float y0, float z0, float x1, float y1, float z1,
-                             float grain_seed) {
+                             float grain_seed, BoxFaces faces) {
     if (box_is_outside_frame(*this, x0, y0, z0, x1, y1, z1)) return;
     const BoxLook look = {cached_shade_ramp(colour), pick({0.35F, 0.95F, 1.3F}), dither_strength() * 0.5F};
     const float step = sample_step(*this, 0.045F);
@@ -283,7 +283,10 @@ void RenderContext::draw_box(uint32_t colour, float x0, float y0, float z0, floa
     const BoxFace side = {1.2F, ys, along, zs, across};
     with_projection(*this, [&](auto project) {
         int64_t samples = MAX_SHAPE_SAMPLES;
-        samples = draw_box_face(*this, look, top, samples, [&](float x, float y) { return project(x, y, z1); });
+        if (faces != BoxFaces::Sides) {
+            samples = draw_box_face(*this, look, top, samples, [&](float x, float y) { return project(x, y, z1); });
+        }
+        if (faces == BoxFaces::Top) return;
         samples = draw_box_face(*this, look, front, samples, [&](float x, float z) { return project(x, y1, z); });
         draw_box_face(*this, look, side, samples, [&](float y, float z) { return project(x1, y, z); });
     });

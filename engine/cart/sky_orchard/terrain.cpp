@@ -43,6 +43,7 @@ struct Plot {
     float random_wide = 0;
     float random_fine = 0;
     bool outfall = false;
+    bool buried = false;
 
     bool is_water() const { return region == Region::Lake || region == Region::Stream; }
 };
@@ -91,8 +92,8 @@ Plot survey(float x, float y, float rim) {
 }
 
 void paint_slab(RenderContext& context, uint32_t colour, const Plot& plot, float half, float z0, float z1,
-                float seed) {
-    context.draw_box(colour, plot.x - half, plot.y - half, z0, plot.x + half, plot.y + half, z1, seed);
+                float seed, BoxFaces faces) {
+    context.draw_box(colour, plot.x - half, plot.y - half, z0, plot.x + half, plot.y + half, z1, seed, faces);
 }
 
 uint32_t soil_colour(const Plot& plot) {
@@ -114,7 +115,8 @@ bool is_buried(const Plot& plot) {
     });
 }
 
-// Deep rock, rock and soil. At the outfall a gap between the last two is the mouth of a tunnel.
+// Deep rock, rock and soil, each in the next one's foot. At the outfall a gap between the last two is the mouth of a
+// tunnel.
 void paint_column(RenderContext& context, const Plot& plot) {
     constexpr float OVERLAP = 0.14F;
     constexpr float TUNNEL_FLOOR = -2.75F;
@@ -122,20 +124,21 @@ void paint_column(RenderContext& context, const Plot& plot) {
     const InkScope ink(context, kit::own_or_tinted_tag(context, MID_ROCK, 0x81));
     const float deep_top = plot.top - 5.05F + 0.45F * std::cos(0.25F * plot.y);
     const float rock_top = plot.top - 2.35F + 0.35F * std::sin(0.25F * plot.x);
-    const bool buried = is_buried(plot);
-    if (buried && !plot.is_water()) return; // the grass covers the top
-    if (!buried && plot.bottom < deep_top) {
-        paint_slab(context, DEEP_ROCK, plot, 0.88F * HALF, plot.bottom, deep_top + OVERLAP, 9 * plot.random + 1);
+    if (plot.buried && !plot.is_water()) return; // the grass covers the top
+    if (!plot.buried && plot.bottom < deep_top) {
+        paint_slab(context, DEEP_ROCK, plot, 0.88F * HALF, plot.bottom, deep_top + OVERLAP, 9 * plot.random + 1,
+                   BoxFaces::Sides);
     }
     const float rock_bottom = std::max(plot.bottom, deep_top);
     const float rock_end = plot.outfall ? std::min(rock_top, TUNNEL_FLOOR) : rock_top;
-    if (!buried && rock_bottom < rock_end) {
+    if (!plot.buried && rock_bottom < rock_end) {
         paint_slab(context, MID_ROCK, plot, 0.94F * HALF, rock_bottom, plot.outfall ? rock_end : rock_end + OVERLAP,
-                   9 * plot.random_wide + 10);
+                   9 * plot.random_wide + 10, plot.outfall ? BoxFaces::All : BoxFaces::Sides);
     }
     const float soil_bottom = plot.outfall ? TUNNEL_ROOF : std::max(plot.bottom, rock_top);
     if (soil_bottom < plot.top) {
-        paint_slab(context, soil_colour(plot), plot, HALF, soil_bottom, plot.top, 9 * plot.random_fine + 20);
+        paint_slab(context, soil_colour(plot), plot, HALF, soil_bottom, plot.top, 9 * plot.random_fine + 20,
+                   plot.is_water() ? BoxFaces::All : BoxFaces::Sides);
     }
 }
 
@@ -145,7 +148,7 @@ void paint_grass(RenderContext& context, const Plot& plot) {
                              plot.y < -12.8F;
     const uint32_t grass = plot.random_wide > 0.64F ? YELLOW_GRASS : LIGHT_GRASS;
     paint_slab(context, wheat_field ? TILLED_SOIL : grass, plot, 1.02F * HALF, plot.top - 0.08F, plot.top + 0.16F,
-               40 + 5 * plot.random);
+               40 + 5 * plot.random, plot.buried ? BoxFaces::Top : BoxFaces::All);
 }
 
 void paint_rim_boulder(RenderContext& context, const Plot& plot) {
@@ -183,7 +186,8 @@ void paint_terrain(RenderContext& context) {
             if (is_outside_tile(context, {x, y}, -13, 6, 24)) continue;
             const float rim = rim_distance(x, y);
             if (rim > OUTERMOST) continue;
-            const Plot plot = survey(x, y, rim);
+            Plot plot = survey(x, y, rim);
+            plot.buried = is_buried(plot);
             paint_column(context, plot);
             if (!plot.is_water()) paint_grass(context, plot);
             paint_edges(context, plot);
