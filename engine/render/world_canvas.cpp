@@ -5,6 +5,7 @@
 #include "engine/render/screen_passes.h"
 
 #include <algorithm>
+#include <atomic>
 #include <iterator>
 #include <mutex>
 #include <thread>
@@ -24,8 +25,13 @@ struct TileRender {
     Paint paint;
     std::vector<WorldPixel> origins;
     std::vector<WorldOverlays> overlays; // of each tile
+    std::atomic<size_t> next = 0;        // the first that nobody paints yet
+    RenderContext* last = nullptr;       // the context in which the last tile stands
     std::mutex lock;                     // guards the canvas, the overlays and the count
     size_t done = 0;
+
+    TileRender(WorldCanvas& world, RenderContext& context, Paint painter)
+        : canvas(world), paint(painter), origins(world.clear(context.clear_colour)), overlays(origins.size()) {}
 };
 
 void finish_tile(TileRender& render, const RenderContext& tile, size_t index) {
@@ -35,21 +41,25 @@ void finish_tile(TileRender& render, const RenderContext& tile, size_t index) {
     report_load_progress(static_cast<float>(render.done) / static_cast<float>(render.origins.size()));
 }
 
-void render_share(TileRender& render, RenderContext& context, size_t first, size_t step) {
-    for (size_t i = first; i < render.origins.size(); i += step) {
+// Whoever is done takes another tile, for some are much dearer than others.
+void render_share(TileRender& render, RenderContext& context) {
+    for (size_t i = render.next++; i < render.origins.size(); i = render.next++) {
         world_tiles::paint_tile(context, render.canvas.width, render.canvas.height, render.origins[i], render.paint);
         finish_tile(render, context, i);
+        if (i + 1 == render.origins.size()) render.last = &context;
     }
 }
 
-// The caller paints the last tile, so that its context ends on the same picture whatever the number of threads.
 void render_on_two_threads(TileRender& render, RenderContext& context) {
-    const size_t count = render.origins.size();
-    std::jthread helper([&render, count, copy = context]() mutable {
+    RenderContext copy = context;
+    std::jthread helper([&] {
         pixel_core::use_all_cores();
-        render_share(render, copy, count % 2, 2);
+        render_share(render, copy);
     });
-    render_share(render, context, (count + 1) % 2, 2);
+    render_share(render, context);
+    helper.join();
+    // The context ends on the same picture whatever the number of threads.
+    if (render.last == &copy) context = std::move(copy);
 }
 
 void replace_clear_colour(std::vector<uint32_t>& colours, const std::vector<float>& depth, uint32_t from,
@@ -119,12 +129,11 @@ void WorldCanvas::refresh_style(uint32_t new_clear_colour) {
 }
 
 void world_canvas::render_tiles(WorldCanvas& canvas, RenderContext& context, Paint paint, bool two_threads) {
-    TileRender render{canvas, paint, canvas.clear(context.clear_colour), {}, {}, 0};
-    render.overlays.resize(render.origins.size());
+    TileRender render(canvas, context, paint);
     if (two_threads && render.origins.size() > 1) {
         render_on_two_threads(render, context);
     } else {
-        render_share(render, context, 0, 1);
+        render_share(render, context);
     }
     for (WorldOverlays& tile : render.overlays) {
         append(canvas.glints, std::move(tile.glints));
