@@ -55,7 +55,24 @@ struct PlayerState {
     float attack_cooldown = 0;
 };
 
-class CartGame final : public Game {
+// What a bake makes of a stage's record: the world of its engine, or its scene. A small world of the plain engine
+// stands in the render context alone.
+struct BakedWorld {
+    std::unique_ptr<CompiledScene> scene;
+    std::unique_ptr<CoreCart> core_cart;
+    std::unique_ptr<WorldCanvas> world_canvas;
+    std::unique_ptr<TileCache> tile_cache;
+    std::unique_ptr<StackCart> stack_cart;
+    std::unique_ptr<VoxelWorld> voxel_world;
+    uint32_t world_stage = 0; // whose it is
+
+    BakedWorld();
+    ~BakedWorld();
+    BakedWorld(BakedWorld&&) noexcept;
+    BakedWorld& operator=(BakedWorld&&) noexcept;
+};
+
+class CartGame final : public Game, public BakedWorld {
 public:
     explicit CartGame(CartRecord record);
     ~CartGame() override;
@@ -181,14 +198,7 @@ public:
     CricketMatch cricket;
     std::unique_ptr<OrchardNav> nav_grids; // sky orchard
 
-    // Engines; dropped and built by every bake
-    std::unique_ptr<CompiledScene> scene;
-    std::unique_ptr<CoreCart> core_cart;
-    std::unique_ptr<WorldCanvas> world_canvas;
-    std::unique_ptr<TileCache> tile_cache;
-    std::unique_ptr<StackCart> stack_cart;
-    std::unique_ptr<VoxelWorld> voxel_world;
-    std::unique_ptr<VoxelWorld> outside_voxels; // put aside while the player is inside
+    BakedWorld outside_world; // put aside while the player is inside
 
     std::string intro_speaker;
 

@@ -38,7 +38,6 @@ struct VoxelWorld {
     uint8_t time_of_day = 2; // 0 night, 1 sunset, 2 day
     uint8_t rotation = 0;    // of the view
     uint8_t turns_to_make = 0; // quarter turns that wait for their side
-    uint32_t stage = 0;      // of the cart
 
     explicit VoxelWorld(VoxelVolume world) : volume(std::move(world)) {}
 

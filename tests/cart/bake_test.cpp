@@ -1,5 +1,7 @@
+#include "engine/base/text.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/core/core_cart.h"
+#include "engine/cart/modes/rooms.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/view/stack_world.h"
@@ -10,6 +12,8 @@
 #include "engine/scene/scene.h"
 
 #include <gtest/gtest.h>
+
+#include <array>
 
 namespace {
 
@@ -141,6 +145,46 @@ TEST(CartBake, AGameStartsOverInTheWorldThatStands) {
         game.start_over(picture);
         EXPECT_TRUE(!game.scene || game.scene->bake_stats.max_steps == 0) << cart;
         EXPECT_EQ(play({}), first) << cart;
+    }
+}
+
+TEST(CartBake, TheTownWaitsOutside) {
+    const auto world_of = [](const BakedWorld& game) {
+        return std::array<const void*, 4>{game.core_cart.get(), game.world_canvas.get(), game.stack_cart.get(),
+                                          game.voxel_world.get()};
+    };
+    for (const std::string_view engine : {"isometric", "stack", "core", "iso_voxel"}) {
+        for (const std::string_view room_engine : {engine, std::string_view("core")}) {
+            const std::string town_cart = text::replace_all(
+                R"({"engine": "TOWN", "player": {"x": 0, "y": 0}, "auto_scene": false, "arena": {"scrollable": true},
+                    "goal": {"kind": "score", "target": 900}, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+                    "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}], "interiors": [{"engine": "ROOM",
+                    "player": {"x": 0, "y": 3}, "props": [{"kind": "doorway", "x": 0, "y": -4, "room": 0}]}]})",
+                "TOWN", engine);
+            const std::string cart = text::replace_all(town_cart, "ROOM", room_engine);
+            SCOPED_TRACE(cart);
+            CartGame game(cart::load_cart(cart).value());
+            RenderContext picture = context();
+            Synth synth;
+            const auto step = [&] {
+                game.update(picture, {}, synth, 1 / 30.0F);
+                game.render(picture);
+            };
+            game.reset(picture);
+            const auto town = world_of(game);
+            modes::enter_from_outside(game, 0, 1, 1);
+            step();
+            EXPECT_NE(world_of(game), town);
+
+            modes::leave_room(game, 1);
+            step();
+            EXPECT_EQ(world_of(game), town);
+            if (!game.world_canvas) continue;
+            const Canvas seen = picture.frame_colour;
+            cart_render::bake(game, picture); // anew: nothing of the room is left in the picture
+            game.render(picture);
+            EXPECT_EQ(picture.frame_colour, seen);
+        }
     }
 }
 

@@ -1,10 +1,8 @@
 #include "engine/cart/cart_game.h"
-#include "engine/cart/modes/rooms.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/voxel/build.h"
 #include "engine/cart/voxel/voxel_cart.h"
 #include "engine/game/buttons.h"
-#include "engine/render/load_progress.h"
 #include "engine/render/render_context.h"
 #include "engine/synth/synth.h"
 #include "tests/voxel_engine/sample_voxels.h"
@@ -184,40 +182,6 @@ TEST(VoxelWorldBuild, TheSunReachesTheWallsUnderTheEaves) {
     for (const int along : {-10, 0, 10}) {
         EXPECT_TRUE(is_sunny(-18, along) && is_sunny(along, 18) && is_sunny(along, -18)) << along;
         EXPECT_FALSE(is_sunny(18, along)) << along;
-    }
-}
-
-TEST(VoxelRooms, TheTownWaitsOutside) {
-    for (const std::string_view room_engine : {"iso_voxel", "core"}) {
-        const std::string cart = text::replace_all(
-            R"({"engine": "iso_voxel", "player": {"x": 0, "y": 0}, "auto_scene": false,
-                "goal": {"kind": "score", "target": 900}, "entities": [{"name": "Gem", "at": [[8, 0]]}],
-                "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}], "interiors": [{"engine": "ROOM",
-                "player": {"x": 0, "y": 3}, "props": [{"kind": "doorway", "x": 0, "y": -4, "room": 0}]}]})",
-            "ROOM", room_engine);
-        CartGame game(cart::load_cart(cart).value());
-        std::vector<float> progress;
-        install_load_progress_hook([&](float done) { progress.push_back(done); });
-        RenderContext context(12, 1.05F, -0.32F);
-        Synth synth;
-        game.reset(context);
-        EXPECT_EQ(progress.back(), 1);
-        const VoxelWorld* town = game.voxel_world.get();
-        const auto step = [&] {
-            progress.clear();
-            game.update(context, {}, synth, 1 / 30.0F);
-            game.render(context);
-        };
-        step();
-        ASSERT_TRUE(game.interior_state.inside_room) << room_engine;
-        EXPECT_NE(game.voxel_world.get(), town) << room_engine;
-
-        modes::leave_room(game, 1);
-        step();
-        EXPECT_EQ(game.voxel_world.get(), town) << room_engine;
-        EXPECT_FALSE(game.core_cart) << room_engine;
-        EXPECT_TRUE(progress.empty()) << room_engine;
-        install_load_progress_hook({});
     }
 }
 

@@ -6,7 +6,6 @@
 #include "engine/record/side_view.h"
 #include "engine/render/math.h"
 #include "engine/ui/font.h"
-#include "engine/voxel_engine/bake.h"
 
 #include <algorithm>
 #include <cmath>
@@ -130,7 +129,7 @@ void enter_from_outside(CartGame& game, uint32_t room, float step, float silence
     rooms.outside_actors = std::move(game.actors);
     rooms.outside_record = std::move(game.record);
     rooms.outside_rule_timers = game.rule_timers;
-    game.outside_voxels = std::move(game.voxel_world);
+    if (!game.scene) game.outside_world = std::move(static_cast<BakedWorld&>(game));
     stand_in_room(game, room, silence);
 }
 

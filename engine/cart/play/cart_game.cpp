@@ -47,6 +47,11 @@ bool is_elsewhere(const CartGame& game) {
 
 } // namespace
 
+BakedWorld::BakedWorld() = default;
+BakedWorld::~BakedWorld() = default;
+BakedWorld::BakedWorld(BakedWorld&&) noexcept = default;
+BakedWorld& BakedWorld::operator=(BakedWorld&&) noexcept = default;
+
 CartGame::CartGame(CartRecord cart)
     : best_score(stored_best(cart)), id_(cart.id), title_(cart.title), author_(cart.author), subtitle_(cart.genre),
       tags_(cart.tags), help_lines_(help_lines_of(cart)) {
@@ -66,6 +71,7 @@ void CartGame::reset(RenderContext& context) {
 
 void cart::return_to_first_stage(CartGame& game) {
     if (is_elsewhere(game)) game.rebake = true;
+    game.outside_world = {}; // the player may have left marks there, or another light
     game.stage = 0;
     game.record = game.stages[0];
     game.new_best = false;

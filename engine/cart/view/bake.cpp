@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace cart_render {
 
@@ -33,15 +34,6 @@ void place_camera(const CartRecord& record, RenderContext& context) {
     if (!record.tactics) return;
     context.elev_sin = 0.75128F;
     context.elev_cos = 0.65998F;
-}
-
-void drop_world(CartGame& game) {
-    game.world_canvas.reset();
-    game.tile_cache.reset();
-    game.stack_cart.reset();
-    game.core_cart.reset();
-    game.voxel_world.reset();
-    game.scene.reset();
 }
 
 // --- Scenes ---
@@ -157,26 +149,39 @@ void bake_plain_world(CartGame& game, RenderContext& context) {
     ground_pass(game, context);
 }
 
-// The town that was put aside when the player went in, or a new world.
-std::unique_ptr<VoxelWorld> make_voxel_world(CartGame& game) {
-    std::unique_ptr<VoxelWorld>& town = game.outside_voxels;
-    if (town && !game.interior_state.inside_room && town->stage == game.stage) {
-        town->forget_camera();
-        return std::move(town);
-    }
-    auto world = std::make_unique<VoxelWorld>(voxel_cart::build_world(game.record));
-    world->stage = game.stage;
-    return world;
-}
-
 void bake_engine_world(CartGame& game, RenderContext& context) {
     const CartRecord& record = game.record;
     switch (record.engine) {
     case RenderEngine::context: bake_plain_world(game, context); break;
     case RenderEngine::stack: game.stack_cart = build_stack_world(record); break;
     case RenderEngine::core: game.core_cart = std::make_unique<CoreCart>(CoreCart::bake(record)); break;
-    case RenderEngine::voxel: game.voxel_world = make_voxel_world(game); break;
+    case RenderEngine::voxel:
+        game.voxel_world = std::make_unique<VoxelWorld>(voxel_cart::build_world(record));
+        break;
     }
+}
+
+// Shows a plain world that is baked already; what the other engines show doesn't stand in the context.
+void show_plain_world(CartGame& game, RenderContext& context) {
+    if (game.record.engine == RenderEngine::context) context.set_clear_colour(edge_colour(game.record));
+    if (game.world_canvas) place_window(game, context, {game.world_canvas->width, game.world_canvas->height});
+    if (game.tile_cache) {
+        const auto [x, y] = place_window(game, context, {game.tile_cache->width, game.tile_cache->height});
+        game.tile_cache->prepare_view(context, x, y);
+    }
+}
+
+// Takes back the world that was put aside when the player went in. False when there is none.
+bool return_outside(CartGame& game, RenderContext& context) {
+    if (game.interior_state.inside_room) return false;
+    BakedWorld world = std::exchange(game.outside_world, {});
+    const bool stands = world.core_cart || world.world_canvas || world.tile_cache || world.stack_cart ||
+                        world.voxel_world;
+    if (!stands || world.world_stage != game.stage) return false;
+    static_cast<BakedWorld&>(game) = std::move(world);
+    if (game.voxel_world) game.voxel_world->forget_camera();
+    show_plain_world(game, context);
+    return true;
 }
 
 } // namespace
@@ -184,9 +189,11 @@ void bake_engine_world(CartGame& game, RenderContext& context) {
 void bake(CartGame& game, RenderContext& context) {
     place_camera(game.record, context);
     context.clear();
-    drop_world(game);
-    if (!game.record.scene || !bake_scene(game, context)) bake_engine_world(game, context);
-    if (!game.interior_state.inside_room) game.outside_voxels.reset(); // another stage's
+    static_cast<BakedWorld&>(game) = {};
+    if (!return_outside(game, context)) {
+        game.world_stage = game.stage;
+        if (!game.record.scene || !bake_scene(game, context)) bake_engine_world(game, context);
+    }
     game.rebake = false;
 }
 
@@ -196,12 +203,7 @@ bool show_beginning(CartGame& game, RenderContext& context) {
     if (game.core_cart) game.core_cart->show_beginning(game.record);
     if (game.voxel_world) game.voxel_world->show_beginning();
     place_camera(game.record, context);
-    if (game.record.engine == RenderEngine::context) context.set_clear_colour(edge_colour(game.record));
-    if (game.world_canvas) place_window(game, context, {game.world_canvas->width, game.world_canvas->height});
-    if (game.tile_cache) {
-        const auto [x, y] = place_window(game, context, {game.tile_cache->width, game.tile_cache->height});
-        game.tile_cache->prepare_view(context, x, y);
-    }
+    show_plain_world(game, context);
     return true;
 }
 
