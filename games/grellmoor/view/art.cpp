@@ -1,5 +1,6 @@
 #include "games/grellmoor/view/art.h"
 
+#include "engine/base/core_worker.h"
 #include "engine/pixel_core/palette.h"
 #include "games/grellmoor/view/sketch.h"
 
@@ -23,12 +24,17 @@ StructureArt structure_art(Structure structure) {
 
 ArtSet make_art() {
     ArtSet art;
-    art.sprites = build_art();
-    for (uint32_t i = 0; i < TREE_ART_COUNT; ++i) art.trees[i] = tree_art(i);
-    for (size_t i = 0; i < STRUCTURE_COUNT; ++i) art.structures[i] = structure_art(static_cast<Structure>(i));
-    art.stalls = {stall_sprite(10), stall_sprite(51), stall_sprite(47)};
-    art.camp = camp_sprite();
-    art.rift = rift_sprite();
+    const auto make_trees = [&] {
+        for (uint32_t i = 0; i < TREE_ART_COUNT; ++i) art.trees[i] = tree_art(i);
+    };
+    const auto make_all_else = [&] {
+        art.sprites = build_art();
+        for (size_t i = 0; i < STRUCTURE_COUNT; ++i) art.structures[i] = structure_art(static_cast<Structure>(i));
+        art.stalls = {stall_sprite(10), stall_sprite(51), stall_sprite(47)};
+        art.camp = camp_sprite();
+        art.rift = rift_sprite();
+    };
+    pixel_core::share_work(make_all_else, make_trees);
     return art;
 }
 

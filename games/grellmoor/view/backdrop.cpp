@@ -1,8 +1,10 @@
+#include "engine/base/core_worker.h"
 #include "engine/render/colour.h"
 #include "games/grellmoor/sim/hash.h"
 #include "games/grellmoor/view/view.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace grellmoor::render {
 namespace {
@@ -172,12 +174,18 @@ CoreLayer paint_ground() {
 } // namespace
 
 std::vector<CoreLayer> build_backdrop() {
-    std::vector<CoreLayer> layers;
-    layers.reserve(4);
-    layers.push_back(paint_mountains());
-    layers.push_back(paint_hills());
-    layers.push_back(paint_hedges());
-    layers.push_back(paint_ground());
+    std::vector<CoreLayer> layers; // from far to near
+    std::vector<CoreLayer> nearer;
+    pixel_core::share_work(
+        [&] {
+            layers.push_back(paint_mountains());
+            layers.push_back(paint_hills());
+        },
+        [&] {
+            nearer.push_back(paint_hedges());
+            nearer.push_back(paint_ground());
+        });
+    std::ranges::move(nearer, std::back_inserter(layers));
     return layers;
 }
 
