@@ -1,3 +1,4 @@
+#include "engine/base/core_worker.h"
 #include "engine/render/math.h"
 #include "engine/stack_engine/tint.h"
 #include "games/kurvane/tables.h"
@@ -107,7 +108,7 @@ Paint water(float from_edge, float foam, float shallow) {
 class GroundPainter {
 public:
     GroundPainter(GroundMap& map, const RaceTrack& track);
-    void paint_cells();
+    void paint_rows(uint32_t first, uint32_t last); // `last` excluded
 
 private:
     std::optional<Paint> bay(const Cell& cell) const;
@@ -155,10 +156,10 @@ GroundPainter::GroundPainter(GroundMap& map, const RaceTrack& track)
     }
 }
 
-void GroundPainter::paint_cells() {
+void GroundPainter::paint_rows(uint32_t first, uint32_t last) {
     const float middle = static_cast<float>(map_.size) / 2;
-    size_t i = 0;
-    for (uint32_t row = 0; row < map_.size; ++row) {
+    size_t i = size_t{first} * map_.size;
+    for (uint32_t row = first; row < last; ++row) {
         const float y = map_.cell_size * (static_cast<float>(row) - middle);
         for (uint32_t column = 0; column < map_.size; ++column, ++i) {
             const Cell cell = {column, row, map_.cell_size * (static_cast<float>(column) - middle), y};
@@ -341,7 +342,9 @@ void paint_boost_pad(GroundMap& map, const BoostPad& pad) {
 } // namespace
 
 void kurvane_drift::paint_ground(GroundMap& ground, const RaceTrack& track) {
-    GroundPainter(ground, track).paint_cells();
+    GroundPainter painter(ground, track);
+    const uint32_t middle = ground.size / 2;
+    pixel_core::share_work([&] { painter.paint_rows(0, middle); }, [&] { painter.paint_rows(middle, ground.size); });
     for (const TrackProp& prop : track.props) {
         if (prop.kind == TrackPropKind::Pagoda) paint_plaza(ground, prop, 14);
         if (prop.kind == TrackPropKind::ToriiGate) paint_plaza(ground, prop, 10);
