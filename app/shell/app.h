@@ -88,6 +88,7 @@ struct App {
     RenderContext ctx{0, 1.3F, -0.12F};
     // The game whose world stands in ctx, if it is known: see app::show_current_game.
     const Game* shown_game = nullptr;
+    std::optional<RenderContext> kept_ctx; // that game's, while something else is drawn into ctx
     CardImageCache card_images;
 
     // --- Screens ---
@@ -158,8 +159,10 @@ void show_current_game(App& app);
 void reset_current_game(App& app);
 // Before the current game starts in ctx: whether its world stands there already.
 bool take_ctx(App& app);
-// Before a game object is replaced or removed, and after anything else was drawn into ctx: the next object may lie at
-// the same address.
+// Before anything else is drawn into ctx. The functions above take the game's own back.
+void lend_ctx(App& app);
+// Before a game object is replaced or removed, for the next one may lie at the same address, and when its world has to
+// be built anew.
 void forget_shown_game(App& app);
 
 // --- Between the screens (app_step.cpp) ---

@@ -62,7 +62,18 @@ SaveResult<> save_game(const Game& game, const fs::path& data) {
 
 // --- The game in ctx ---
 
+namespace {
+
+void take_back_ctx(App& app) {
+    if (!app.kept_ctx) return;
+    app.ctx = std::move(*app.kept_ctx);
+    app.kept_ctx.reset();
+}
+
+} // namespace
+
 void app::show_current_game(App& app) {
+    take_back_ctx(app);
     if (app.shown_game != app.games[app.current].get()) reset_current_game(app);
 }
 
@@ -72,10 +83,18 @@ void app::reset_current_game(App& app) {
 }
 
 bool app::take_ctx(App& app) {
+    take_back_ctx(app);
     const Game* game = app.games[app.current].get();
     if (std::exchange(app.shown_game, game) == game) return true;
     app.ctx.set_clear_colour(ui::PAPERS[app.background].colour); // themes and scenes bring their own
     return false;
 }
 
-void app::forget_shown_game(App& app) { app.shown_game = nullptr; }
+void app::lend_ctx(App& app) {
+    if (app.shown_game && !app.kept_ctx) app.kept_ctx = app.ctx;
+}
+
+void app::forget_shown_game(App& app) {
+    app.shown_game = nullptr;
+    app.kept_ctx.reset();
+}

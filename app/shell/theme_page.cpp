@@ -50,7 +50,7 @@ std::vector<bool> pack_installed_flags(const file::fs::path& themes, std::span<c
 void refresh_theme_preview(App& app) {
     const ThemePackInfo& pack = app.theme_packs[app.theme_page.pack_index];
     app.theme_page.pack_preview.reset();
-    forget_shown_game(app);
+    lend_ctx(app);
     if (pack.builtin) {
         theme_pellago::render(app.ctx, BUILT_IN_THEMES[*pack.builtin]);
     } else {

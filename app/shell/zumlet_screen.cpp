@@ -61,7 +61,7 @@ void draw_hints(Canvas& canvas, bool can_share) {
 } // namespace
 
 void enter_zumlets(App& app) {
-    forget_shown_game(app);
+    lend_ctx(app);
     app.viewer.load_selected(app.ctx);
     app.mode = AppMode::Zumlets;
 }

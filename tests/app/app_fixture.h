@@ -13,6 +13,7 @@ struct FakeGame : Game {
     explicit FakeGame(std::string_view id) : id_(id) {}
 
     int resets = 0;
+    int restarts = 0; // resets in the world that stands in the context
     int updates = 0;
     bool saves = false;
     uint8_t owner = 0; // of SELECT
@@ -30,6 +31,10 @@ struct FakeGame : Game {
     const std::vector<std::string>& help_lines() const override { return nothing_; }
     CameraParams camera_params() const override { return {}; }
     void reset(RenderContext&) override { ++resets; }
+    void start_over(RenderContext& context) override {
+        ++restarts;
+        reset(context);
+    }
     void update(RenderContext&, const Buttons&, Synth&, float) override { ++updates; }
     void render(RenderContext& context) override { context.frame_colour = context.static_colour; }
     StatusLine status_line() const override { return {}; }

@@ -41,6 +41,16 @@ TEST_F(ThemePageTest, CopiesThePackThatItShows) {
     EXPECT_EQ(app.shown_game, app.games[0].get());
 }
 
+TEST_F(ThemePageTest, LeavesTheGamesWorldAsItStood) {
+    wait();
+    app.ctx.static_colour[0] = 7;
+    app::enter_theme_page(app);
+    app.ctx.static_colour[0] = 8;
+    press(&HeldButtons::b);
+    EXPECT_EQ(app.ctx.static_colour[0], 7U);
+    EXPECT_EQ(game(0).restarts, 1);
+}
+
 TEST_F(ThemePageTest, StaysClosedWithoutPacks) {
     app.theme_packs.clear();
     app::enter_theme_page(app);
