@@ -1,6 +1,7 @@
 #include "app/carts/catalogue.h"
 
 #include "app/menus/settings_files.h"
+#include "engine/base/core_worker.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/cart_store.h"
 #include "engine/cart/read/load.h"
@@ -10,7 +11,9 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdio>
+#include <thread>
 
 namespace catalogue {
 
@@ -67,6 +70,32 @@ std::optional<CartRecord> read_cart(const fs::path& path) {
     return std::move(*record);
 }
 
+// The games of all files that can be read, on both cores: a player may have hundreds.
+Games read_games(const fs::path& folder) {
+    const std::vector<fs::path> paths = cart_files(folder);
+    Games games(paths.size());
+    std::atomic<size_t> next = 0;
+    const auto read_some = [&] {
+        for (size_t i = next++; i < paths.size(); i = next++) {
+            if (std::optional<CartRecord> record = read_cart(paths[i])) {
+                games[i] = std::make_unique<CartGame>(std::move(*record));
+            }
+        }
+    };
+    {
+        std::jthread helper;
+        if (paths.size() > 1) {
+            helper = std::jthread([&] {
+                pixel_core::use_all_cores();
+                read_some();
+            });
+        }
+        read_some();
+    }
+    std::erase(games, nullptr);
+    return games;
+}
+
 // The file that a game came from. Several names can give one id: load_games takes the first that it can read, and the
 // others are other games.
 std::optional<fs::path> file_of_game(const fs::path& folder, std::string_view game_id) {
@@ -119,9 +148,8 @@ Games load_games(const BuiltinCarts& builtins) {
     }
     if (auto game = cart::game_from_json(builtins.querlin_championship)) games.push_back(std::move(*game));
 
-    for (const fs::path& path : cart_files(cart_store::carts_dir())) {
-        std::optional<CartRecord> record = read_cart(path);
-        if (record && !find_game(games, record->id)) games.push_back(std::make_unique<CartGame>(std::move(*record)));
+    for (std::unique_ptr<Game>& game : read_games(cart_store::carts_dir())) {
+        if (!find_game(games, game->id())) games.push_back(std::move(game));
     }
     return games;
 }
