@@ -86,6 +86,9 @@ bool app::take_ctx(App& app) {
     take_back_ctx(app);
     const Game* game = app.games[app.current].get();
     if (std::exchange(app.shown_game, game) == game) return true;
+    for (const std::unique_ptr<Game>& other : app.games) { // the handheld has no room for the worlds of many games
+        if (other.get() != game) other->drop_world();
+    }
     app.ctx.set_clear_colour(ui::PAPERS[app.background].colour); // themes and scenes bring their own
     return false;
 }

@@ -66,6 +66,10 @@ struct BakedWorld {
     std::unique_ptr<VoxelWorld> voxel_world;
     uint32_t world_stage = 0; // whose it is
 
+    // Whether the world can be put aside. Scenes and small plain worlds stand in the context, and a streamed world is
+    // mostly unpainted: those are baked again.
+    bool can_wait() const { return core_cart || world_canvas || stack_cart || voxel_world; }
+
     BakedWorld();
     ~BakedWorld();
     BakedWorld(BakedWorld&&) noexcept;
@@ -90,6 +94,7 @@ public:
     CameraParams camera_params() const override { return {12, 1.05F, -0.32F}; }
     void reset(RenderContext& context) override;
     void start_over(RenderContext& context) override;
+    void drop_world() override;
     void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) override; // play/update.cpp
     void render(RenderContext& context) override;                                                // view/frame.cpp
     void set_played(bool played) override;

@@ -99,6 +99,8 @@ public:
     virtual void reset(RenderContext& context) = 0;
     // The same, in the context into which reset baked the world: it may stand there still.
     virtual void start_over(RenderContext& context) { reset(context); }
+    // Gives back the memory of its world; the next reset builds that anew.
+    virtual void drop_world() {}
     virtual void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) = 0;
     virtual void render(RenderContext& context) = 0;
 

@@ -147,9 +147,9 @@ size_t find_nearest(OkLab colour, std::span<const OkLab> palette, std::span<cons
     float least = 1000;
     for (const uint8_t candidate : candidates) {
         const OkLab way = colour - palette[candidate];
-        const float distance = dot(way, way);
-        if (distance < least) {
-            least = distance;
+        const float square = dot(way, way);
+        if (square < least) {
+            least = square;
             nearest = candidate;
         }
     }
@@ -161,8 +161,8 @@ PaletteMatch match(OkLab colour, std::span<const OkLab> palette, std::span<const
                    size_t nearest) {
     const OkLab from = palette[nearest];
     const OkLab offset = colour - from;
-    const float whole_distance = dot(offset, offset);
-    float best_distance = whole_distance;
+    const float whole = dot(offset, offset); // squared distances, as all here
+    float best = whole;
     float best_part = 0;
     size_t second = nearest;
     for (const Neighbour& neighbour : neighbours[nearest]) {
@@ -170,15 +170,15 @@ PaletteMatch match(OkLab colour, std::span<const OkLab> palette, std::span<const
         // passes farther away than the best one. Both leave room for rounding.
         const float along_way = dot(offset, neighbour.way);
         if (along_way < 0.0799F * neighbour.length) continue;
-        const float gain = whole_distance * 0.999F - 0.00000001F - best_distance;
+        const float gain = whole * 0.999F - 0.00000001F - best;
         if (along_way * along_way < gain * neighbour.length) continue;
 
         const float part = num::clamp(along_way / neighbour.length, 0.0F, 0.5F);
         if (part <= 0.08F) continue;
         const OkLab miss = along(from, neighbour.way, part) - colour;
-        const float distance = dot(miss, miss);
-        if (distance < best_distance) {
-            best_distance = distance;
+        const float square = dot(miss, miss);
+        if (square < best) {
+            best = square;
             best_part = part;
             second = neighbour.index;
         }

@@ -22,7 +22,7 @@ struct CorePalette {
     std::vector<uint32_t> rgb_colors;        // the same colours as 0xRRGGBB
     std::vector<PaletteMatch> nearest_table; // by red * 1024 + green * 32 + blue, each from 0 to 31
 
-    // Takes the first 256 colours. This is slow: do it when a game starts, not in a frame.
+    // Takes the first 256 colours. This is slow: do it when a game starts, not in a frame. It shares its work.
     static CorePalette build(std::span<const uint32_t> colours);
 };
 

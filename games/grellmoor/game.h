@@ -34,6 +34,7 @@ public:
     CameraParams camera_params() const override { return {0, 1.3F, -0.12F}; }
 
     void reset(RenderContext& context) override;
+    void drop_world() override { core.layers = {}; }
     void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) override;
     void render(RenderContext& context) override;
 

@@ -14,6 +14,7 @@ struct FakeGame : Game {
 
     int resets = 0;
     int restarts = 0; // resets in the world that stands in the context
+    int drops = 0;    // of its world
     int updates = 0;
     bool saves = false;
     uint8_t owner = 0; // of SELECT
@@ -35,6 +36,7 @@ struct FakeGame : Game {
         ++restarts;
         reset(context);
     }
+    void drop_world() override { ++drops; }
     void update(RenderContext&, const Buttons&, Synth&, float) override { ++updates; }
     void render(RenderContext& context) override { context.frame_colour = context.static_colour; }
     StatusLine status_line() const override { return {}; }

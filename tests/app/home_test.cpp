@@ -31,6 +31,7 @@ TEST_F(Home, ResetsTheGameBehindTheMenuWhenItIsAnother) {
     app.current = 1;
     wait();
     EXPECT_EQ(game(1).resets, 1);
+    EXPECT_EQ(game(0).drops, 1); // there is no room for both worlds
 }
 
 TEST_F(Home, KeepsTheFrameRateOfTheScreenThatAStepBeginsWith) {

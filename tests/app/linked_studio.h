@@ -1,6 +1,7 @@
 // A Studio whose player has an account on the fake server. Nothing of it is on the disk.
 #pragma once
 
+#include "app/net/previews.h"
 #include "app/studio/state.h"
 #include "tests/app/fake_server.h"
 
@@ -11,6 +12,9 @@ struct LinkedStudio : StudioState {
                     .handle = "Mo",
                     .email = "mo@post.example",
                     .user_id = "u1"};
+        auto [sender, receiver] = make_channel<PreviewReply>(); // no picture is fetched: that would run curl
+        preview_request.start(std::move(receiver));
+        previews_ = std::move(sender);
     }
 
     // A call that never ends.
@@ -28,4 +32,5 @@ struct LinkedStudio : StudioState {
 
 private:
     Sender<ServerReply> held_;
+    Sender<PreviewReply> previews_;
 };

@@ -212,6 +212,7 @@ TEST_F(StudioLibrary, LeadsToOtherScreens) {
 
 TEST_F(StudioLibrary, FetchesPreviewsOfWhatIsShown) {
     fill(40);
+    studio.preview_request.clear(); // it may fetch now: these ids lead to no server
     for (size_t i = 0; i < 31; ++i) studio.previews[studio.library[i].id];
     studio.library_view = LibraryView::List;
     studio.library_scroll = 33;

@@ -14,6 +14,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <cmath>
 
 namespace {
 
@@ -172,13 +173,17 @@ TEST(CartBake, TheTownWaitsOutside) {
             };
             game.reset(picture);
             const auto town = world_of(game);
+            if (game.stack_cart) game.stack_cart->camera.yaw = 2;
             modes::enter_from_outside(game, 0, 1, 1);
             step();
             EXPECT_NE(world_of(game), town);
 
             modes::leave_room(game, 1);
-            step();
+            game.render(picture);
             EXPECT_EQ(world_of(game), town);
+            if (game.stack_cart) {
+                EXPECT_EQ(picture.yaw_cos, std::cos(2.0F)); // by which the buttons lead
+            }
             if (!game.world_canvas) continue;
             const Canvas seen = picture.frame_colour;
             cart_render::bake(game, picture); // anew: nothing of the room is left in the picture

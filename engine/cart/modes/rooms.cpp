@@ -129,7 +129,7 @@ void enter_from_outside(CartGame& game, uint32_t room, float step, float silence
     rooms.outside_actors = std::move(game.actors);
     rooms.outside_record = std::move(game.record);
     rooms.outside_rule_timers = game.rule_timers;
-    if (!game.scene) game.outside_world = std::move(static_cast<BakedWorld&>(game));
+    if (game.can_wait()) game.outside_world = std::move(static_cast<BakedWorld&>(game));
     stand_in_room(game, room, silence);
 }
 

@@ -87,6 +87,12 @@ void CartGame::start_over(RenderContext& context) {
     rebake = false; // a restart asks for another bake where a script draws the world
 }
 
+void CartGame::drop_world() {
+    static_cast<BakedWorld&>(*this) = {};
+    outside_world = {};
+    rebake = true;
+}
+
 Outcome CartGame::outcome() const {
     if (phase == CartPhase::Won) return Outcome::Won;
     return phase == CartPhase::Lost ? Outcome::Lost : Outcome::Playing;

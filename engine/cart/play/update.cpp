@@ -56,9 +56,7 @@ void turn_buttons(const CartGame& game, const Buttons& buttons, RenderContext& c
     const bool changed = std::ranges::any_of(
         std::array{&HeldButtons::up, &HeldButtons::down, &HeldButtons::left, &HeldButtons::right},
         [&](Button way) { return buttons.pressed(way) || buttons.released(way); });
-    if (!game.stack_cart || !changed) return;
-    context.yaw_cos = std::cos(game.stack_cart->camera.yaw);
-    context.yaw_sin = std::sin(game.stack_cart->camera.yaw);
+    if (game.stack_cart && changed) cart_render::turn_buttons(*game.stack_cart, context);
 }
 
 // --- Clocks and what flies about ---

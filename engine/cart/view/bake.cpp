@@ -164,7 +164,10 @@ void bake_engine_world(CartGame& game, RenderContext& context) {
 // Shows a plain world that is baked already; what the other engines show doesn't stand in the context.
 void show_plain_world(CartGame& game, RenderContext& context) {
     if (game.record.engine == RenderEngine::context) context.set_clear_colour(edge_colour(game.record));
-    if (game.world_canvas) place_window(game, context, {game.world_canvas->width, game.world_canvas->height});
+    if (game.world_canvas) {
+        game.world_canvas->refresh_style(context.clear_colour);
+        place_window(game, context, {game.world_canvas->width, game.world_canvas->height});
+    }
     if (game.tile_cache) {
         const auto [x, y] = place_window(game, context, {game.tile_cache->width, game.tile_cache->height});
         game.tile_cache->prepare_view(context, x, y);
@@ -175,16 +178,20 @@ void show_plain_world(CartGame& game, RenderContext& context) {
 bool return_outside(CartGame& game, RenderContext& context) {
     if (game.interior_state.inside_room) return false;
     BakedWorld world = std::exchange(game.outside_world, {});
-    const bool stands = world.core_cart || world.world_canvas || world.tile_cache || world.stack_cart ||
-                        world.voxel_world;
-    if (!stands || world.world_stage != game.stage) return false;
+    if (!world.can_wait() || world.world_stage != game.stage) return false;
     static_cast<BakedWorld&>(game) = std::move(world);
     if (game.voxel_world) game.voxel_world->forget_camera();
+    if (game.stack_cart) turn_buttons(*game.stack_cart, context);
     show_plain_world(game, context);
     return true;
 }
 
 } // namespace
+
+void turn_buttons(const StackCart& stack, RenderContext& context) {
+    context.yaw_cos = std::cos(stack.camera.yaw);
+    context.yaw_sin = std::sin(stack.camera.yaw);
+}
 
 void bake(CartGame& game, RenderContext& context) {
     place_camera(game.record, context);

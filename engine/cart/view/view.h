@@ -15,10 +15,13 @@ namespace cart_render {
 
 // --- World (bake.cpp, tiles.cpp, ground.cpp, ground_materials.cpp) ---
 
-// Drops the engine and scene states of the game and builds those that its record needs; clears `rebake`.
+// Drops the game's world and builds the one that its record needs, or takes back the one that waits outside; clears
+// `rebake`.
 void bake(CartGame& game, RenderContext& context);
 // Shows the baked world as it looked after the bake; false when that takes another one.
 bool show_beginning(CartGame& game, RenderContext& context);
+// Sprite stacks turn: from now on the buttons lead the ways that they point to in the view.
+void turn_buttons(const StackCart& stack, RenderContext& context);
 // Where a world point stands in a picture of the whole world, 10 pixels to the unit.
 Vec2 project(int width, int height, const RenderContext& context, float x, float y, float z);
 // Paints the whole world into a canvas larger than the screen, on two threads.
