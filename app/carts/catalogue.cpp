@@ -11,9 +11,7 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <cstdio>
-#include <thread>
 
 namespace catalogue {
 
@@ -74,24 +72,11 @@ std::optional<CartRecord> read_cart(const fs::path& path) {
 Games read_games(const fs::path& folder) {
     const std::vector<fs::path> paths = cart_files(folder);
     Games games(paths.size());
-    std::atomic<size_t> next = 0;
-    const auto read_some = [&] {
-        for (size_t i = next++; i < paths.size(); i = next++) {
-            if (std::optional<CartRecord> record = read_cart(paths[i])) {
-                games[i] = std::make_unique<CartGame>(std::move(*record));
-            }
+    pixel_core::share_items(paths.size(), [&](size_t i, bool) {
+        if (std::optional<CartRecord> record = read_cart(paths[i])) {
+            games[i] = std::make_unique<CartGame>(std::move(*record));
         }
-    };
-    {
-        std::jthread helper;
-        if (paths.size() > 1) {
-            helper = std::jthread([&] {
-                pixel_core::use_all_cores();
-                read_some();
-            });
-        }
-        read_some();
-    }
+    });
     std::erase(games, nullptr);
     return games;
 }

@@ -150,6 +150,24 @@ void share_work(FunctionRef<void()> own, FunctionRef<void()> workers) noexcept {
     wait_core_worker(slot);
 }
 
+void share_items(size_t count, FunctionRef<void(size_t item, bool on_helper)> work) {
+    std::atomic<size_t> next = 0;
+    const auto take_items = [&](bool on_helper) {
+        for (size_t item = next++; item < count; item = next++) work(item, on_helper);
+    };
+    std::jthread helper;
+    if (count > 1 && !single_core_mode()) {
+        try {
+            helper = std::jthread([&] {
+                use_all_cores();
+                take_items(true);
+            });
+        } catch (const std::system_error&) { // this thread does it all
+        }
+    }
+    take_items(false);
+}
+
 bool single_core_mode() {
     static const bool single = environment_is("KP_SINGLE_CORE", "1");
     return single;

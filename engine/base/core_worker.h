@@ -4,6 +4,7 @@
 
 #include "engine/base/function_ref.h"
 
+#include <cstddef>
 #include <functional>
 
 namespace pixel_core {
@@ -12,6 +13,10 @@ namespace pixel_core {
 // write different memory, and neither may share its work again. Any thread may ask; one is served after the other.
 // In single-core mode the caller runs `own`, then `workers`. An exception in either ends the program.
 void share_work(FunctionRef<void()> own, FunctionRef<void()> workers) noexcept;
+
+// Calls work(item, on_helper) for every item up to `count`, on this thread and on a new one: whoever is free takes the
+// next item. For work that takes long, or that shares its own work.
+void share_items(size_t count, FunctionRef<void(size_t item, bool on_helper)> work);
 
 // KP_SINGLE_CORE=1: there is no worker.
 bool single_core_mode();

@@ -5,10 +5,8 @@
 #include "engine/render/screen_passes.h"
 
 #include <algorithm>
-#include <atomic>
 #include <iterator>
 #include <mutex>
-#include <thread>
 
 using world_tiles::Paint;
 
@@ -25,7 +23,6 @@ struct TileRender {
     Paint paint;
     std::vector<WorldPixel> origins;
     std::vector<WorldOverlays> overlays; // of each tile
-    std::atomic<size_t> next = 0;        // the first that nobody paints yet
     RenderContext* last = nullptr;       // the context in which the last tile stands
     std::mutex lock;                     // guards the canvas, the overlays and the count
     size_t done = 0;
@@ -34,32 +31,14 @@ struct TileRender {
         : canvas(world), paint(painter), origins(world.clear(context.clear_colour)), overlays(origins.size()) {}
 };
 
-void finish_tile(TileRender& render, const RenderContext& tile, size_t index) {
+void render_tile(TileRender& render, RenderContext& context, size_t index) {
+    const WorldPixel origin = render.origins[index];
+    world_tiles::paint_tile(context, render.canvas.width, render.canvas.height, origin, render.paint);
     const std::lock_guard guard(render.lock);
-    render.overlays[index] = render.canvas.store_tile(tile, render.origins[index]);
+    render.overlays[index] = render.canvas.store_tile(context, origin);
+    if (index + 1 == render.origins.size()) render.last = &context;
     ++render.done;
     report_load_progress(static_cast<float>(render.done) / static_cast<float>(render.origins.size()));
-}
-
-// Whoever is done takes another tile, for some are much dearer than others.
-void render_share(TileRender& render, RenderContext& context) {
-    for (size_t i = render.next++; i < render.origins.size(); i = render.next++) {
-        world_tiles::paint_tile(context, render.canvas.width, render.canvas.height, render.origins[i], render.paint);
-        finish_tile(render, context, i);
-        if (i + 1 == render.origins.size()) render.last = &context;
-    }
-}
-
-void render_on_two_threads(TileRender& render, RenderContext& context) {
-    RenderContext copy = context;
-    std::jthread helper([&] {
-        pixel_core::use_all_cores();
-        render_share(render, copy);
-    });
-    render_share(render, context);
-    helper.join();
-    // The context ends on the same picture whatever the number of threads.
-    if (render.last == &copy) context = std::move(copy);
 }
 
 void replace_clear_colour(std::vector<uint32_t>& colours, const std::vector<float>& depth, uint32_t from,
@@ -130,10 +109,15 @@ void WorldCanvas::refresh_style(uint32_t new_clear_colour) {
 
 void world_canvas::render_tiles(WorldCanvas& canvas, RenderContext& context, Paint paint, bool two_threads) {
     TileRender render(canvas, context, paint);
-    if (two_threads && render.origins.size() > 1) {
-        render_on_two_threads(render, context);
+    if (two_threads) {
+        RenderContext other = context;
+        pixel_core::share_items(render.origins.size(), [&](size_t index, bool on_helper) {
+            render_tile(render, on_helper ? other : context, index);
+        });
+        // The context ends on the same picture whatever the number of threads.
+        if (render.last == &other) context = std::move(other);
     } else {
-        render_share(render, context);
+        for (size_t i = 0; i < render.origins.size(); ++i) render_tile(render, context, i);
     }
     for (WorldOverlays& tile : render.overlays) {
         append(canvas.glints, std::move(tile.glints));

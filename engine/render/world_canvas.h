@@ -32,7 +32,7 @@ struct WorldCanvas : WorldLayers, WorldOverlays {
 namespace world_canvas {
 
 // Paints the whole canvas, tile by tile, in the context's clear colour. The context's camera and layers are left on
-// the last tile. With `two_threads` a second thread paints every other tile on a copy of the context, so `paint` is
+// the last tile. With `two_threads` a second thread paints tiles, too, on a copy of the context, so `paint` is
 // called by both at the same time.
 void render_tiles(WorldCanvas& canvas, RenderContext& context, world_tiles::Paint paint, bool two_threads);
 
