@@ -165,6 +165,12 @@ Vec2 out_of_corner(Vec2 before, Vec2 after) {
     return runs_along_x(after) ? Vec2{0, 1} : Vec2{1, 0};
 }
 
+bool is_on_path(const WorldPlan& plan, Vec2 at, float reach) {
+    return std::ranges::any_of(plan.paths, [&](const TownPath& path) {
+        return spatial::distance_to_polyline(at, path.points) < path.width / 2 + reach;
+    });
+}
+
 void build_segment(Site& site, const TownWall& wall, const WallLook& look, size_t number) {
     const Vec2 corner = wall.points[number];
     Vec2 a = corner;
@@ -187,7 +193,7 @@ void build_segment(Site& site, const TownWall& wall, const WallLook& look, size_
     if (number > 0) {
         CartProp pillar = wall_pillar(look, corner, wall.thickness + 0.25F, wall.h + 0.2F);
         pillar.solid = true;
-        site.props.push_back(pillar);
+        if (!is_on_path(site.plan, corner, pillar.w / 2)) site.props.push_back(pillar); // else it blocks the gate
         const Vec2 out = out_of_corner(corner - wall.points[number - 1], along);
         site.anchors.push_back({text::format("{}_corner_{}", wall.id, number), corner + out * (half + 0.25F), out,
                                 wall.condition, AnchorKind::wall_corner, BuildingPurpose::manor});

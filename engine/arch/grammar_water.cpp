@@ -25,6 +25,13 @@ Ford ford_at(Vec2 at, Vec2 along) {
     return {at, y > x, length(along) / std::fmax(x, y), 0};
 }
 
+// The middle line of a water, and where it is crossed.
+struct Bed {
+    std::vector<Vec2> line;
+    float half_width = 0;
+    std::vector<Ford> fords{};
+};
+
 bool is_near_ford(const std::vector<Ford>& fords, Vec2 at, float reach) {
     return std::ranges::any_of(fords, [&](const Ford& ford) { return distance(ford.at, at) < reach; });
 }
@@ -55,11 +62,16 @@ Ford ford_along(const std::vector<Vec2>& line, float way) {
     return ford_at(line.back(), {1, 0});
 }
 
-// Whether one can step off a bridge there: not into a bend of the same water, nor before a house or a mountain.
-bool is_bank(const Site& site, const std::vector<Vec2>& line, float half_width, Vec2 at) {
+bool is_in_water(const std::vector<Bed>& beds, Vec2 at, float reach) {
+    return std::ranges::any_of(
+        beds, [&](const Bed& bed) { return spatial::distance_to_polyline(at, bed.line) < bed.half_width + reach; });
+}
+
+// Whether one can step off a bridge there: neither into water nor before a house or a mountain.
+bool is_bank(const Site& site, const std::vector<Bed>& beds, Vec2 at) {
     constexpr float ROOM = 0.5F;
     if (std::fabs(at.x) > site.half_w - ROOM || std::fabs(at.y) > site.half_h - ROOM) return false;
-    if (spatial::distance_to_polyline(at, line) < half_width + 0.2F) return false;
+    if (is_in_water(beds, at, 0.2F)) return false;
     return !site.index.overlaps(at.x, at.y, ROOM, ROOM) &&
            std::ranges::none_of(site.buildings, [&](const PlanBuilding& building) {
                return std::fabs(at.x - building.x) < building.w / 2 + ROOM &&
@@ -77,26 +89,93 @@ size_t count_crossings(const std::vector<Vec2>& line, Vec2 a, Vec2 b) {
     return count;
 }
 
-// Water from edge to edge cuts the arena in two where neither a path nor a bridge of the cart crosses it: it is crossed
-// in the middle, or as near to it as there are two banks. A coast has only one.
-void add_missing_ford(const Site& site, const std::vector<Vec2>& line, float half_width, std::vector<Ford>& fords) {
-    const auto reaches_edge = [&](Vec2 end) { // the water ends in a half circle
-        return std::fabs(end.x) + half_width > site.half_w - 1 || std::fabs(end.y) + half_width > site.half_h - 1;
+// From the ford to the ground behind its bridge.
+Vec2 way_to_bank(const Ford& ford, float half_width) {
+    const float reach = bridge_span(ford, 2 * half_width) / 2 + 0.4F;
+    return ford.water_along_y ? Vec2{reach, 0} : Vec2{0, reach};
+}
+
+// Whether its bridge leads over this water alone, from one bank to the other.
+bool leads_across(const Site& site, const std::vector<Bed>& beds, const Ford& ford, float half_width) {
+    const Vec2 bank = way_to_bank(ford, half_width);
+    const Vec2 a = ford.at - bank, b = ford.at + bank;
+    size_t crossings = 0; // more than one: around a bend and back, or into the corner between two waters
+    for (const Bed& bed : beds) crossings += count_crossings(bed.line, a, b);
+    return crossings == 1 && is_bank(site, beds, a) && is_bank(site, beds, b);
+}
+
+// Two bridges whose rails would block each other.
+bool meets_bridge(const std::vector<Bed>& beds, const Ford& ford, float half_width) {
+    constexpr float DECK = 2.6F;
+    const auto reach_of = [](const Ford& one, float half) {
+        const Vec2 way = way_to_bank(one, half);
+        return Vec2{std::fmax(way.x, DECK / 2), std::fmax(way.y, DECK / 2)};
     };
-    const bool bridged = !fords.empty() || std::ranges::any_of(site.cart_props, [&](const CartProp& prop) {
-        return prop.kind == PropKind::bridge && spatial::distance_to_polyline({prop.x, prop.y}, line) < half_width;
+    const Vec2 own = reach_of(ford, half_width);
+    return std::ranges::any_of(beds, [&](const Bed& bed) {
+        return std::ranges::any_of(bed.fords, [&](const Ford& other) {
+            const Vec2 taken = own + reach_of(other, bed.half_width);
+            return std::fabs(ford.at.x - other.at.x) < taken.x && std::fabs(ford.at.y - other.at.y) < taken.y;
+        });
     });
-    if (bridged || !reaches_edge(line.front()) || !reaches_edge(line.back())) return;
+}
+
+// Where a line crosses the stretch from a to b, as parts of that stretch.
+void find_cuts(const std::vector<Vec2>& line, Vec2 a, Vec2 b, std::vector<float>& cuts) {
+    const auto inside = [](float t) { return t > 0 && t < 1; };
+    for (size_t i = 1; i < line.size(); ++i) {
+        const auto crossing = cross_segments(a, b, line[i - 1], line[i]);
+        if (crossing && inside(crossing->first) && inside(crossing->second)) cuts.push_back(crossing->first);
+    }
+}
+
+// The pieces of a water between those before it that cross it: each parts two banks of its own.
+std::vector<std::vector<Vec2>> cut_at_crossings(const std::vector<Bed>& beds, size_t number) {
+    const std::vector<Vec2>& line = beds[number].line;
+    std::vector<std::vector<Vec2>> pieces = {{line.front()}};
+    for (size_t i = 1; i < line.size(); ++i) {
+        std::vector<float> cuts;
+        for (size_t other = 0; other < number; ++other) find_cuts(beds[other].line, line[i - 1], line[i], cuts);
+        std::ranges::sort(cuts);
+        for (const float cut : cuts) {
+            const Vec2 at = mix(line[i - 1], line[i], cut);
+            pieces.back().push_back(at);
+            pieces.push_back({at});
+        }
+        pieces.back().push_back(line[i]);
+    }
+    return pieces;
+}
+
+// Water from edge to edge, or to another water, cuts the arena in two where neither a path nor a bridge of the cart
+// crosses it: it is crossed in the middle, or as near to it as there are two banks. A coast has only one.
+void add_missing_ford(const Site& site, std::vector<Bed>& beds, size_t number, const std::vector<Vec2>& line) {
+    const float half_width = beds[number].half_width;
+    std::vector<Ford>& fords = beds[number].fords;
+    const auto reaches_edge = [&](Vec2 end, float half) { // the water ends in a half circle
+        return std::fabs(end.x) + half > site.half_w - 1 || std::fabs(end.y) + half > site.half_h - 1;
+    };
+    const auto ends_in = [&](const Bed& bed, Vec2 end) { // not in a lake, around which one can walk
+        return &bed != &beds[number] && spatial::distance_to_polyline(end, bed.line) < bed.half_width + half_width &&
+               (reaches_edge(bed.line.front(), bed.half_width) || reaches_edge(bed.line.back(), bed.half_width));
+    };
+    const auto parts_ground = [&](Vec2 end) {
+        return reaches_edge(end, half_width) ||
+               std::ranges::any_of(beds, [&](const Bed& bed) { return ends_in(bed, end); });
+    };
+    const auto crosses = [&](Vec2 at) { return spatial::distance_to_polyline(at, line) < half_width; };
+    const bool bridged = std::ranges::any_of(fords, [&](const Ford& ford) {
+        return crosses(ford.at) && leads_across(site, beds, ford, half_width);
+    }) || std::ranges::any_of(site.cart_props, [&](const CartProp& prop) {
+        return prop.kind == PropKind::bridge && crosses({prop.x, prop.y});
+    });
+    if (bridged || !parts_ground(line.front()) || !parts_ground(line.back())) return;
 
     float whole = 0;
     for (size_t i = 1; i < line.size(); ++i) whole += length(line[i] - line[i - 1]);
     for (float aside = 0; aside < whole / 2; aside = aside > 0 ? -aside : 1 - aside) {
         Ford ford = ford_along(line, whole / 2 + aside);
-        const float reach = bridge_span(ford, 2 * half_width) / 2 + 0.4F;
-        const Vec2 bank = ford.water_along_y ? Vec2{reach, 0} : Vec2{0, reach};
-        const auto is_dry = [&](Vec2 at) { return is_bank(site, line, half_width, at); };
-        if (!is_dry(ford.at - bank) || !is_dry(ford.at + bank)) continue;
-        if (count_crossings(line, ford.at - bank, ford.at + bank) != 1) continue; // around a bend and back
+        if (!leads_across(site, beds, ford, half_width) || meets_bridge(beds, ford, half_width)) continue;
         ford.landing = 1.5F;
         fords.push_back(ford);
         return;
@@ -181,18 +260,11 @@ void build_pond_boats(Site& site, const Waterway& water, const Pond& pond, const
     }
 }
 
-void build_pond(Site& site, const Waterway& water, RGB color) {
+void build_pond(Site& site, const Waterway& water, RGB color, const std::vector<Ford>& fords) {
     const Pond pond = pond_of(water);
     const auto& [center, w, d, along_x] = pond;
     site.index.insert(center.x, center.y, w / 2, d / 2, BoxTag::water);
     site.props.push_back(solid_prop(PropKind::pond, center.x, center.y, {w, d, 0.2F}, color));
-
-    // A pond can lie across the whole arena: the paths need bridges here as well.
-    const Vec2 half = along_x ? Vec2{w / 2, 0} : Vec2{0, d / 2};
-    std::vector<Ford> fords;
-    find_fords(site.plan, center - half, center + half, fords);
-    const Vec2 end = half * (1 - water.width / std::fmax(w, d));
-    add_missing_ford(site, {center - end, center + end}, water.width / 2, fords);
     if (water.quay) {
         build_quays(site, water, pond);
         build_pond_boats(site, water, pond, fords);
@@ -211,13 +283,10 @@ void take_ground(Site& site, Vec2 a, Vec2 b, float half) {
     }
 }
 
-void build_river(Site& site, const Waterway& water, RGB color) {
+void build_river(Site& site, const Waterway& water, RGB color, const std::vector<Ford>& fords) {
     const float half = water.width * 0.5F;
     const std::vector<Vec2>& points = water.points;
     site.waters.push_back({points, half, color});
-    std::vector<Ford> fords;
-    for (size_t i = 1; i < points.size(); ++i) find_fords(site.plan, points[i - 1], points[i], fords);
-    add_missing_ford(site, points, half, fords);
     for (size_t i = 1; i < points.size(); ++i) {
         const Vec2 a = points[i - 1];
         const Vec2 b = points[i];
@@ -235,13 +304,33 @@ void build_river(Site& site, const Waterway& water, RGB color) {
     build_bridges(site, fords, water.width);
 }
 
+// With the bridges of the plan's paths.
+Bed bed_of(const WorldPlan& plan, const Waterway& water) {
+    Bed bed{water.points, water.width / 2};
+    for (size_t i = 1; i < bed.line.size(); ++i) find_fords(plan, bed.line[i - 1], bed.line[i], bed.fords);
+    if (bed.line.size() >= 2) return bed;
+    // A pond can lie across the whole arena: the paths need bridges here as well.
+    const auto& [center, w, d, along_x] = pond_of(water);
+    const Vec2 half = along_x ? Vec2{w / 2, 0} : Vec2{0, d / 2};
+    find_fords(plan, center - half, center + half, bed.fords);
+    const Vec2 end = half * (1 - water.width / std::fmax(w, d));
+    bed.line = {center - end, center + end};
+    return bed;
+}
+
 } // namespace
 
 void build_waterways(Site& site) {
-    for (const Waterway& water : site.plan.waterways) {
+    std::vector<Bed> beds;
+    for (const Waterway& water : site.plan.waterways) beds.push_back(bed_of(site.plan, water));
+    for (size_t i = 0; i < beds.size(); ++i) {
+        for (const std::vector<Vec2>& piece : cut_at_crossings(beds, i)) add_missing_ford(site, beds, i, piece);
+    }
+    for (size_t i = 0; i < beds.size(); ++i) {
+        const Waterway& water = site.plan.waterways[i];
         const RGB color = water.color.value_or(site.palette[13]);
-        if (water.points.size() < 2) build_pond(site, water, color);
-        else build_river(site, water, color);
+        if (water.points.size() < 2) build_pond(site, water, color, beds[i].fords);
+        else build_river(site, water, color, beds[i].fords);
     }
 }
 

@@ -162,6 +162,7 @@ CartEntity gift_entity(const Room& room, const Gift& gift) {
     entity.look = gift.look;
     entity.variant = gift.variant;
     entity.points = 10;
+    entity.is_gift = true;
     entity.positions = {{at.x, at.y, 0}};
     entity.color = gift.color;
     return entity;

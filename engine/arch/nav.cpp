@@ -14,6 +14,7 @@ namespace nav {
 namespace {
 
 constexpr float PLAYER = 0.36F; // half the player's width
+constexpr float STEP = 0.51F;   // more than half a cell, or a way would lead up a step between two of them
 
 bool is_any(PropKind kind, std::initializer_list<PropKind> kinds) {
     return std::ranges::find(kinds, kind) != kinds.end();
@@ -74,7 +75,7 @@ bool is_ground(const CartRecord& cart, Vec2 at) {
     const float h = cart.arena.half_h - 0.45F;
     const bool inside = cart.arena.round ? (at.x / w) * (at.x / w) + (at.y / h) * (at.y / h) <= 1
                                          : std::fabs(at.x) <= w && std::fabs(at.y) <= h;
-    return inside && !cart::terrain_is_steep(cart.terrain, at.x, at.y, PLAYER);
+    return inside && !cart::terrain_is_steep(cart.terrain, at.x, at.y, STEP);
 }
 
 // A bridge's deck runs along its longer side.

@@ -103,6 +103,8 @@ public:
     virtual void drop_world() {}
     virtual void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) = 0;
     virtual void render(RenderContext& context) = 0;
+    // Its world without the words and panels before it, which would stand among those of a menu.
+    virtual void render_world(RenderContext& context) { render(context); }
 
     // Whether somebody plays from now on. A game that runs by itself, behind a menu or for a picture, keeps nothing.
     virtual void set_played(bool) {}
@@ -129,4 +131,6 @@ public:
     virtual SaveResult<> read_save(LoadedSave&, RenderContext&) { return {}; }
     virtual void write_slot(std::string&) const {}
     virtual SaveResult<> read_slot(LoadedSave&, RenderContext&) { return {}; }
+    // Whether something long is under way that no save keeps: leaving the game ends it.
+    virtual bool has_unsaved_run() const { return false; }
 };

@@ -119,8 +119,8 @@ namespace kit {
 void draw_small_bird(RenderContext& context, SampleCount& samples, uint32_t colour, Vec3 at, float phase) {
     const float flap = 0.22F * std::sin(2 * math::PI * phase);
     const InkScope ink(context, INK_NEVER);
-    draw_ball_chain(context, colour, BallFinish::Solid, at + Vec3{-0.22F, -0.22F, flap}, at, 0.045F, 0.06F);
-    draw_ball_chain(context, colour, BallFinish::Solid, at, at + Vec3{0.22F, 0.22F, flap}, 0.06F, 0.045F);
+    draw_ball_chain(context, colour, BallFinish::Solid, at + Vec3{-0.22F, 0.22F, flap}, at, 0.045F, 0.06F);
+    draw_ball_chain(context, colour, BallFinish::Solid, at, at + Vec3{0.22F, -0.22F, flap}, 0.06F, 0.045F);
     samples.charge(40);
 }
 

@@ -55,8 +55,8 @@ void draw_foliage(RenderContext& context, SampleCount& samples, const Foliage& f
         context.draw_ball(on_top ? top_leaf : leaf, BallFinish::Matte, centre.x, centre.y, centre.z, radius);
         charge_ball(samples, context, radius);
         if (on_top && flower && scatter(key, 2774.129881095886) > 0.58F) {
-            context.draw_ball(*flower, BallFinish::Solid, centre.x + 0.04F, centre.y + 0.04F,
-                              centre.z + 0.65F * radius, 0.08F);
+            context.draw_ball(*flower, BallFinish::Solid, centre.x + 0.5F * radius, centre.y + 0.5F * radius,
+                              centre.z + 0.8F * radius, 0.1F);
         }
     }
 }

@@ -19,8 +19,8 @@ constexpr float MAX_CLOTH = 128;
 
 Vec2 span_of(const HangingLine& line) { return {line.end.x - line.start.x, line.end.y - line.start.y}; }
 
-int pieces(const HangingLine& line, float spacing, int fewest, int most) {
-    return std::clamp(num::to_i32(length(span_of(line)) / spacing), fewest, most);
+int pieces(float reach, float spacing, int fewest, int most) {
+    return std::clamp(num::to_i32(reach / spacing), fewest, most);
 }
 
 // The middle of a piece's share of the line.
@@ -91,7 +91,9 @@ struct Billow {
 namespace kit {
 
 void draw_cable(RenderContext& context, const HangingLine& line, uint32_t colour) {
-    const int intervals = pieces(line, line_step(context, 0.07F), 4, MAX_DOTS - 1);
+    // Where it hangs steeply, its height counts: an upright line has no width.
+    const float steep = std::fabs(line.end.z - line.start.z) + 4 * std::fabs(line.sag);
+    const int intervals = pieces(std::fmax(length(span_of(line)), steep), line_step(context, 0.07F), 4, MAX_DOTS - 1);
     for (int i = 0; i <= intervals; ++i) {
         const Vec3 dot = line.at(static_cast<float>(i) / static_cast<float>(intervals));
         context.plot_point(colour | colour::OPAQUE, dot.x, dot.y, dot.z);
@@ -101,7 +103,7 @@ void draw_cable(RenderContext& context, const HangingLine& line, uint32_t colour
 void draw_bunting(RenderContext& context, const HangingLine& line, std::span<const RGB> colours, float phase) {
     draw_cable(context, line, CORD);
     if (colours.empty()) return;
-    const int count = pieces(line, 0.55F, 2, MAX_PENNANTS);
+    const int count = pieces(length(span_of(line)), 0.55F, 2, MAX_PENNANTS);
     for (int i = 0; i < count; ++i) {
         const float swing = 0.09F * std::sin(3.2F * phase + 0.9F * static_cast<float>(i));
         draw_pennant(context, line, hanging_point(line, i, count), colours[static_cast<size_t>(i) % colours.size()],
@@ -120,7 +122,7 @@ void draw_laundry_line(RenderContext& context, const HangingLine& line, std::spa
     draw_cable(context, line, CORD);
     if (colours.empty()) return;
     const Vec2 span = span_of(line);
-    const int count = pieces(line, 1.15F, 1, 7);
+    const int count = pieces(length(span), 1.15F, 1, 7);
     for (int i = 0; i < count; ++i) {
         const Vec3 top = hanging_point(line, i, count);
         const Garment& garment = GARMENTS[i % 3];

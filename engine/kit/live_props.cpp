@@ -49,10 +49,11 @@ void draw_boat_hull(RenderContext& context, Vec2 centre, float time, uint32_t co
             context.plot_point(deck ? DECK : ramp[v > 0 ? 4 : 3], x, centre.y + v,
                                bob + roll * v + (deck ? 0.12F : gunwale));
         }
-        // The other side is never seen.
+        // Of the other side the inner face is seen, above the deck.
         for (float up = 0.04F; up < gunwale; up += 0.05F) {
             context.plot_point(ramp[up > gunwale - 0.07F ? 4 : 2], x, centre.y + half_width,
                                bob + roll * half_width + up);
+            context.plot_point(ramp[2], x, centre.y - half_width, bob - roll * half_width + up);
         }
     }
 }

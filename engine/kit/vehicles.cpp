@@ -41,7 +41,7 @@ struct Car {
                           at.y + (along_y ? along : across), at.z + up, radius);
     }
     void shadow(float along) const {
-        context.cast_shadow_blob(1, at.x + (along_y ? 0 : along), at.y + (along_y ? along : 0), at.z + 0.35F, 0.65F,
+        context.cast_shadow_blob(1, at.x + (along_y ? 0 : along), at.y + (along_y ? along : 0), context.above_ground(at.z) + 0.35F, 0.65F,
                                  0.35F);
     }
     // The bonnet takes more room than the boot.

@@ -170,6 +170,17 @@ void reduce16(const Fixed* from, Fixed* to) {
     }
 }
 
+// Whether a cell's first pixel, which stands for all of them, is the only one that shines. A spark would give four
+// times its light there, and none a pixel further.
+bool is_spark(const PixelCore& core, int x, int y, int side) {
+    if (core.gbuf.at(x, y).emission == 0) return false;
+    int shining = 0;
+    for (int row = y; row < y + side; ++row) {
+        for (int column = x; column < x + side; ++column) shining += core.gbuf.at(column, row).emission != 0;
+    }
+    return shining == 1;
+}
+
 // The first row's glow of cells that are 2^shift pixels wide, into three planes of `plane_size`.
 void take_glow16(const PixelCore& core, int shift, int row, Fixed* out, int plane_size) {
     const int width = FRAME_WIDTH >> shift;
@@ -178,7 +189,7 @@ void take_glow16(const PixelCore& core, int shift, int row, Fixed* out, int plan
         const LightColour lit = lit_at(core, static_cast<size_t>(cell));
         const float share = glow(core, core.gbuf.at(x << shift, row << shift), lit);
         LightColour given;
-        if (share > 0) given = capped(lit) * (share * ONE);
+        if (share > 0 && !is_spark(core, x << shift, row << shift, 1 << shift)) given = capped(lit) * (share * ONE);
         out[cell] = num::to<Fixed>(given.r + 0.5F);
         out[cell + plane_size] = num::to<Fixed>(given.g + 0.5F);
         out[cell + 2 * plane_size] = num::to<Fixed>(given.b + 0.5F);

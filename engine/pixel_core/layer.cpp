@@ -212,7 +212,7 @@ GPixel masonry_pixel(const Wall& wall, const Course& course, const Block& block,
     const bool cracked = (block.grain & 7) == 0 && course.height >= 7 && block.raw_width >= 12 && row >= 2 &&
                          row <= course.height - 2 && column == block.width / 2 + row / 2 - 1;
     return {.albedo = colour::OPAQUE | (cracked ? wall.mortar : block.colour),
-            .layer = wall.layer,
+            .layer = cracked ? to_byte(wall.layer + 1) : wall.layer, // seen as another surface than the stone
             .normal_x = stone_normal_x(block, column),
             .normal_y = stone_normal_y(block, row, course.height, joint_above),
             .occluder = wall.occluder};

@@ -29,7 +29,7 @@ int32_t paint_lamp_post(CoreLayer& layer, int32_t x, int32_t height, uint32_t se
     const int32_t side = seed % 2 == 0 ? 1 : -1;
     const int32_t head = x + 8 * side;
     layer.fill_rect(x - 3, 212, 6, 8, IRON, BevelProfile::Framed, 1, 126, 0, SHINY, 1);
-    layer.fill_rect(x - 1, top, 2, GROUND_ROW - top, IRON, BevelProfile::Horizontal, 1, 126, 0, SHINY, 0);
+    layer.fill_rect(x - 1, top, 2, GROUND_ROW - top, IRON, BevelProfile::Flat, 1, 126, 0, SHINY, 0);
     layer.plot(x - 1, top + 4,
                {.albedo = colour::OPAQUE | IRON_LIGHT, .layer = 125, .normal_x = -80, .material = SHINY});
     layer.stroke_line(IRON, 126, SHINY, to_f32(x), to_f32(top + 2), to_f32(head), to_f32(top - 2), 0.9F);

@@ -148,7 +148,7 @@ void draw_dialogue(Canvas& canvas, const DialogueView& view) {
     draw_name_tag(canvas, layout.text_x, view.name);
     draw_line(canvas, layout.text_x, text::first_chars(view.text, typed));
     const bool low = num::to_i32(4 * view.t) % 2 != 0;
-    ui::draw_button_glyph(canvas, layout.prompt_x, low ? 251 : 249, U'B');
+    ui::draw_button_glyph(canvas, layout.prompt_x, low ? 251 : 249, U'A');
 }
 
 void draw_gallery(Canvas& canvas) {

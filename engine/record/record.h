@@ -180,6 +180,7 @@ struct CartEntity {
     uint8_t variant = 0; // which creature or item
     bool respawn = false;
     bool stompable = false;
+    bool is_gift = false; // of a house that the console built: loot in a heist, and otherwise no part of the goal
     AnimStyle style = AnimStyle::normal;
     EntityRole role = EntityRole::pickup;
     MoveKind move = MoveKind::still;

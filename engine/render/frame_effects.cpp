@@ -122,25 +122,26 @@ void RenderContext::draw_tree_limbs(float x, float y, float scale) {
 }
 
 void RenderContext::draw_foliage(int count, int32_t seed, const std::array<uint32_t, 3>& colours, float x, float y,
-                                 float scale) {
+                                 float scale, bool sways) {
     for (int i = 0; i < count; ++i) {
         const auto key = static_cast<int32_t>(static_cast<uint32_t>(seed) + static_cast<uint32_t>(i));
         const Leaves leaves = leaves_of(key, CLUMPS[i % 6]);
         const Vec3 centre = Vec3{x, y, 0} + leaves.centre * scale;
-        capture.emplace().reserve(32);
+        if (sways) capture.emplace().reserve(32);
         draw_ball(colours[leaves.shade], BallFinish::Grain, centre.x, centre.y, centre.z, scale * leaves.radius);
+        if (!sways) {
+            if (key % 2 == 0) cast_shadow_blob(1, centre.x, centre.y, centre.z, 0.42F * scale, 0.4F);
+            continue;
+        }
+        capture->shrink_to_fit();
         sprites.push_back({std::move(*capture), centre.x, centre.y, centre.z, key, 0.42F * scale});
         capture.reset();
     }
 }
 
 void RenderContext::draw_animated_sprites(float time) {
-    for (const AnimatedSprite& sprite : sprites) {
-        const wind::Sway sway = wind::sway_of(sprite, time, wind);
-        wind::draw_fragments(*this, sprite, sway.dx, sway.dy, true);
-        if (sprite.seed % 2 != 0) continue;
-        cast_shadow_blob(1, sprite.x + 0.12F * sway.lean, sprite.y, sprite.z, sprite.shadow_radius, 0.4F);
-    }
+    const wind::Leaves leaves = {.sprites = sprites, .strength = wind, .tagged = true, .shading = 2, .softness = 0.4F};
+    wind::draw_leaves(*this, leaves, 0, 0, time);
 }
 
 // --- Marks ---
@@ -219,8 +220,9 @@ uint32_t warmed(uint32_t pixel, float strength) {
 
 void RenderContext::draw_glow_pool(float x, float y, float radius) {
     const Projected centre = project(x, y, 0);
-    const PixelRange rows(whole_pixel(centre.y), whole_pixel(std::ceil(7.2F * radius)), FRAME_HEIGHT);
-    const PixelRange columns(whole_pixel(centre.x), whole_pixel(std::ceil(11.5F * radius)), FRAME_WIDTH);
+    const float half_width = radius * zoom * perspective_factor(centre.depth) + 1;
+    const PixelRange rows(whole_pixel(centre.y), whole_pixel(std::ceil(elev_sin * half_width + 1)), FRAME_HEIGHT);
+    const PixelRange columns(whole_pixel(centre.x), whole_pixel(std::ceil(half_width)), FRAME_WIDTH);
     const float area = std::fmax(radius * radius, 0.01F);
     for (int row = rows.first; row <= rows.last; ++row) {
         const GroundRow ground(*this, row);

@@ -20,10 +20,10 @@ HookSlot& hook_slot() {
 
 } // namespace
 
-void install_load_progress_hook(std::function<void(float)> hook) {
+std::function<void(float)> install_load_progress_hook(std::function<void(float)> hook) {
     HookSlot& slot = hook_slot();
     const std::lock_guard guard(slot.lock);
-    slot.hook = std::move(hook);
+    return std::exchange(slot.hook, std::move(hook));
 }
 
 void report_load_progress(float fraction) {

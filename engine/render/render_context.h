@@ -60,6 +60,12 @@ struct Glint {
     uint32_t tip_colour = 0; // 0: none
 };
 
+// What one core draws of a frame.
+struct FrameRows {
+    int first = 0;
+    int end = FRAME_HEIGHT;
+};
+
 // Captured fragments that sway in the wind.
 struct AnimatedSprite {
     std::vector<Fragment> fragments;
@@ -282,7 +288,8 @@ struct RenderContext : Camera {
     void draw_tuft(const Ramp& ramp, int base, float x, float y, float z, float horizontal_radius,
                    float vertical_radius, float seed);
     // `height` is that of the thing above the ground on which its shadow falls.
-    void cast_shadow_blob(uint8_t intensity, float x, float y, float height, float radius, float softness);
+    void cast_shadow_blob(uint8_t intensity, float x, float y, float height, float radius, float softness,
+                          FrameRows rows = {});
     float above_ground(float z) const { return z - ground_height; }
 
     // --- Screen passes (screen_passes.cpp) ---
@@ -312,7 +319,9 @@ struct RenderContext : Camera {
     void draw_glints(float time);
     void draw_animated_sprites(float time);
     void draw_tree_limbs(float x, float y, float scale);
-    void draw_foliage(int count, int32_t seed, const std::array<uint32_t, 3>& colours, float x, float y, float scale);
+    // Leaves that sway take memory, and time in every frame.
+    void draw_foliage(int count, int32_t seed, const std::array<uint32_t, 3>& colours, float x, float y, float scale,
+                      bool sways = true);
     void draw_arrow_marker(float screen_x, float screen_y, float time);
     void draw_glow_pool(float x, float y, float radius);
     void draw_overhead_bubble(float x, float y, float z, int half_width, int minimum_height, uint32_t colour);

@@ -28,10 +28,13 @@ struct PixelRange {
     int last = -1;
 };
 
-// The pixels from centre - radius to centre + radius that lie on the frame.
-PixelRange pixels_around(float centre, float radius, int frame_size) {
-    const float ceiling = -num::floor(-(centre + radius));
-    return {std::max(num::to_i32(num::floor(centre - radius)), 0), std::min(num::to_i32(ceiling), frame_size - 1)};
+// The pixels from centre - radius to centre + radius that lie on the frame. What is below 0 falls off, so the start may
+// be rounded toward 0.
+[[gnu::always_inline]] inline PixelRange pixels_around(float centre, float radius, int frame_size) {
+    const float end = centre + radius;
+    const int whole = num::to_i32(end);
+    const int last = whole < frame_size ? whole + (static_cast<float>(whole) < end ? 1 : 0) : whole; // rounded up
+    return {std::max(num::to_i32(centre - radius), 0), std::min(last, frame_size - 1)};
 }
 
 // --- Boxes ---
@@ -373,27 +376,35 @@ void RenderContext::draw_tuft(const Ramp& ramp, int base, float x, float y, floa
     }
 }
 
-void RenderContext::cast_shadow_blob(uint8_t intensity, float x, float y, float height, float radius, float softness) {
+void RenderContext::cast_shadow_blob(uint8_t intensity, float x, float y, float height, float radius, float softness,
+                                     FrameRows part) {
     if (RENDER_SETTINGS.shadow_pct == 0) return;
+    constexpr float NEARER = 1.5F; // what stands three quarters of a unit above the shadow's ground hides it
     const float softened = softness * static_cast<float>(RENDER_SETTINGS.dither_pct) / 60.0F;
     const float dither = RENDER_SETTINGS.soft_shadows ? softened : 0.0F;
     const Projected centre = project(x + height * shadow_dx, y + height * shadow_dy, ground_height);
     const float half_width = radius * zoom * perspective_factor(centre.depth) * 1.05F;
     if (!(half_width > 0.0001F)) return;
     const float half_height = elev_sin * half_width + 1.0F;
-    const PixelRange rows = pixels_around(centre.y, half_height, FRAME_HEIGHT);
+    PixelRange rows = pixels_around(centre.y, half_height, FRAME_HEIGHT);
+    rows = {std::max(rows.first, part.first), std::min(rows.last, part.end - 1)};
+    if (rows.first > rows.last) return;
     const PixelRange columns = pixels_around(centre.x, half_width, FRAME_WIDTH);
     std::array<float, FRAME_WIDTH> squares; // of each column's distance from the centre, in radii
     for (int px = columns.first; px <= columns.last; ++px) {
         const float dx = (static_cast<float>(px) + 0.5F - centre.x) / half_width;
         squares[static_cast<size_t>(px)] = dx * dx;
     }
+    const float row_depth = elev_cos / (zoom * elev_sin); // of level ground, from row to row
     for (int py = rows.first; py <= rows.last; ++py) {
-        const float dy = (static_cast<float>(py) + 0.5F - centre.y) / half_height;
+        const float down = static_cast<float>(py) + 0.5F - centre.y;
+        const float dy = down / half_height;
+        const float before_it = centre.depth + down * row_depth + NEARER;
         for (int px = columns.first; px <= columns.last; ++px) {
             uint8_t& mask = shadow_mask.at(px, py);
             if (mask >= intensity) continue; // a tree's leaves shade the same ground many times over
-            if (dy * dy + squares[static_cast<size_t>(px)] + dither * math::dither(px, py) <= 1.0F) mask = intensity;
+            if (dy * dy + squares[static_cast<size_t>(px)] + dither * math::dither(px, py) > 1.0F) continue;
+            if (static_depth.at(px, py) <= before_it) mask = intensity;
         }
     }
 }

@@ -1,9 +1,11 @@
 #include "engine/render/wind.h"
 
+#include "engine/base/core_worker.h"
 #include "engine/base/number.h"
 #include "engine/render/math.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 
@@ -61,29 +63,71 @@ void wind::draw_grass(RenderContext& context, const Grass& grass, int left, int 
     }
 }
 
-wind::Sway wind::sway_of(const AnimatedSprite& sprite, float time, float strength) {
-    const float seed = static_cast<float>(sprite.seed);
-    // High leaves move more. A height that is no number counts as low.
+namespace {
+
+// How far a cluster leans along x, in world units. High leaves move more. A height that is no number counts as low.
+float lean_of(const AnimatedSprite& sprite, float time, float strength) {
     const float reach = std::fmin(std::fmax((sprite.z - 2.5F) / 3, 0.3F), 1.0F);
     const float breeze = std::sin(0.9F * time + 0.5F * sprite.x + 0.7F * sprite.z) +
-                         0.55F * std::sin(2.3F * time + 1.7F * seed);
-    const float lean = reach * ((strength - 1) * 0.7F + strength * breeze);
-    const float bob = std::sin(1.3F * time + sprite.y + seed) * reach * 0.45F;
-    return {lean, nearest(0.9F * lean), nearest(bob)};
+                         0.55F * std::sin(2.3F * time + 1.7F * static_cast<float>(sprite.seed));
+    return reach * ((strength - 1) * 0.7F + strength * breeze);
 }
 
-void wind::draw_fragments(RenderContext& context, const AnimatedSprite& sprite, int dx, int dy, bool tagged) {
+// The fragments of a sprite come from top to bottom.
+void draw_fragments(RenderContext& context, const AnimatedSprite& sprite, int dx, int dy, bool tagged, FrameRows rows) {
     uint32_t* const colours = context.frame_colour.data();
     uint32_t* const tags = context.frame_tags.data();
     float* const depths = context.frame_depth.data();
     for (const Fragment& fragment : sprite.fragments) {
         const int x = fragment.x + dx;
         const int y = fragment.y + dy;
-        if (!inside_frame(x, y)) continue;
+        if (y < rows.first || y >= rows.end || x < 0 || x >= FRAME_WIDTH) continue;
         const int pixel = y * FRAME_WIDTH + x;
         if (!(fragment.depth > depths[pixel])) continue;
         depths[pixel] = fragment.depth;
         colours[pixel] = fragment.colour;
         if (tagged) tags[pixel] = INK_NEVER;
     }
+}
+
+} // namespace
+
+void wind::draw_leaves(RenderContext& context, const Leaves& leaves, int left, int top, float time) {
+    // A cluster is a few pixels wide: its first fragment tells where it is.
+    const auto is_far = [&](const Fragment& first) {
+        const int x = first.x - left;
+        const int y = first.y - top;
+        return x < -14 || x > FRAME_WIDTH + 13 || y < -14 || y > FRAME_HEIGHT + 13;
+    };
+    const auto draw_rows = [&](FrameRows rows) {
+        for (const AnimatedSprite& sprite : leaves.sprites) {
+            const std::vector<Fragment>& fragments = sprite.fragments;
+            if (!fragments.empty() && is_far(fragments.front())) continue;
+            const bool seen = !fragments.empty() && fragments.front().y - top < rows.end &&
+                              fragments.back().y - top >= rows.first;
+            const bool shades = sprite.seed % leaves.shading == 0;
+            if (!seen && !shades) continue;
+            const float lean = lean_of(sprite, time, leaves.strength);
+            if (seen) draw_fragments(context, sprite, nearest(0.9F * lean) - left, -top, leaves.tagged, rows);
+            if (!shades) continue;
+            context.cast_shadow_blob(1, sprite.x + 0.12F * lean, sprite.y, sprite.z, sprite.shadow_radius,
+                                     leaves.softness, rows);
+        }
+    };
+
+    // Each core draws half of the leaves.
+    std::array<size_t, FRAME_HEIGHT> fragments_from{}; // by row
+    size_t half = 0;
+    for (const AnimatedSprite& sprite : leaves.sprites) {
+        if (sprite.fragments.empty() || is_far(sprite.fragments.front())) continue;
+        const int row = std::clamp(sprite.fragments.front().y - top, 0, FRAME_HEIGHT - 1);
+        fragments_from[static_cast<size_t>(row)] += sprite.fragments.size();
+        half += sprite.fragments.size();
+    }
+    half /= 2;
+    int middle = 0;
+    for (size_t above = 0; middle < FRAME_HEIGHT && above < half; ++middle) {
+        above += fragments_from[static_cast<size_t>(middle)];
+    }
+    pixel_core::share_work([&] { draw_rows({0, middle}); }, [&] { draw_rows({middle, FRAME_HEIGHT}); });
 }

@@ -18,15 +18,16 @@ struct Grass {
 // Draws the blades where bare ground shows; (left, top) is the corner of the frame in the picture.
 void draw_grass(RenderContext& context, const Grass& grass, int left, int top, float time, float strength);
 
-struct Sway {
-    float lean = 0; // along x, in world units; shadows follow it
-    int dx = 0;     // pixels
-    int dy = 0;
+// Leaves of a picture, and how they are drawn.
+struct Leaves {
+    const std::vector<AnimatedSprite>& sprites;
+    float strength = 1;
+    bool tagged = false; // they are never outlined; else the ink tags stay as they are
+    int shading = 1;     // one sprite in so many casts a shadow
+    float softness = 0;  // of the shadows
 };
-Sway sway_of(const AnimatedSprite& sprite, float time, float strength);
-
-// Draws the fragments moved by (dx, dy), where nothing nearer stands. With `tagged` they are never outlined;
-// else the ink tags stay as they are.
-void draw_fragments(RenderContext& context, const AnimatedSprite& sprite, int dx, int dy, bool tagged);
+// Draws the leaves where nothing nearer stands, and their shadows, on both cores; (left, top) is the corner of the
+// frame in the picture.
+void draw_leaves(RenderContext& context, const Leaves& leaves, int left, int top, float time);
 
 } // namespace wind

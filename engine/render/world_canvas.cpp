@@ -79,7 +79,7 @@ std::vector<WorldPixel> WorldCanvas::clear(uint32_t new_clear_colour) {
     return origins;
 }
 
-WorldOverlays WorldCanvas::store_tile(const RenderContext& tile, WorldPixel origin) {
+WorldOverlays WorldCanvas::store_tile(RenderContext& tile, WorldPixel origin) {
     const world_tiles::Place place{
         .origin = origin,
         .width = std::min(width - origin[0], TILE_WIDTH),

@@ -24,7 +24,7 @@ struct WorldCanvas : WorldLayers, WorldOverlays {
     // Empties the picture; returns the origins of its tiles, row by row.
     std::vector<WorldPixel> clear(uint32_t colour);
     // Keeps a painted tile; its overlays are the caller's to add, in the order of the tiles.
-    WorldOverlays store_tile(const RenderContext& tile, WorldPixel origin);
+    WorldOverlays store_tile(RenderContext& tile, WorldPixel origin);
     // Follows a change of the clear colour or of the ink settings without painting anew.
     void refresh_style(uint32_t new_clear_colour);
 };

@@ -46,7 +46,7 @@ void world_tiles::store_layers(const Place& place, const RenderContext& tile, Wo
     store_layer(place, tile.material_ids, picture.material_ids);
 }
 
-WorldOverlays world_tiles::take_overlays(const Place& place, const RenderContext& tile) {
+WorldOverlays world_tiles::take_overlays(const Place& place, RenderContext& tile) {
     const int dx = place.origin[0] - TILE_MARGIN;
     const int dy = place.origin[1] - TILE_MARGIN;
     WorldOverlays taken;
@@ -58,20 +58,21 @@ WorldOverlays world_tiles::take_overlays(const Place& place, const RenderContext
         moved.y += dy;
         moved.pixel = static_cast<int32_t>(place.first) + inside;
     }
-    for (const AnimatedSprite& sprite : tile.sprites) {
-        std::vector<Fragment> inside;
-        inside.reserve(sprite.fragments.size());
-        for (const Fragment& fragment : sprite.fragments) {
-            if (!keeps(place, fragment.x, fragment.y)) continue;
-            inside.push_back({fragment.depth, fragment.colour, static_cast<int16_t>(fragment.x + dx),
-                              static_cast<int16_t>(fragment.y + dy)});
-        }
+    for (AnimatedSprite& sprite : tile.sprites) { // moved, not copied: a forest has millions of fragments
+        std::vector<Fragment> inside = std::move(sprite.fragments);
+        std::erase_if(inside, [&](const Fragment& fragment) { return !keeps(place, fragment.x, fragment.y); });
         if (inside.empty()) continue;
+        inside.shrink_to_fit();
+        for (Fragment& fragment : inside) {
+            fragment.x = static_cast<int16_t>(fragment.x + dx);
+            fragment.y = static_cast<int16_t>(fragment.y + dy);
+        }
         const Projected anchor = tile.project(sprite.x, sprite.y, sprite.z);
         // The seed stays: it drives the sway, and the parts of a cluster must move as one.
         const float shadow_radius = keeps(place, anchor.x, anchor.y) ? sprite.shadow_radius : 0;
         taken.sprites.push_back({std::move(inside), sprite.x, sprite.y, sprite.z, sprite.seed, shadow_radius});
     }
+    tile.sprites.clear();
     return taken;
 }
 
@@ -115,18 +116,8 @@ void world_tiles::draw_glints(const WorldLayers& picture, const std::vector<Glin
 
 void world_tiles::draw_sprites(const std::vector<AnimatedSprite>& sprites, RenderContext& context, WorldPixel window,
                                float time) {
-    for (const AnimatedSprite& sprite : sprites) {
-        if (sprite.fragments.empty()) continue;
-        // A cluster is a few pixels wide: its first fragment tells where it is.
-        const int x = sprite.fragments[0].x - window[0];
-        const int y = sprite.fragments[0].y - window[1];
-        if (x < -14 || x > FRAME_WIDTH + 13 || y < -14 || y > FRAME_HEIGHT + 13) continue;
-        const wind::Sway sway = wind::sway_of(sprite, time, 1);
-        wind::draw_fragments(context, sprite, sway.dx - window[0], sway.dy - window[1], false);
-        // One cluster in six is enough to shade the ground under a tree.
-        if (sprite.seed % 6 != 0) continue;
-        context.cast_shadow_blob(1, sprite.x + 0.12F * sway.lean, sprite.y, sprite.z, sprite.shadow_radius, 0);
-    }
+    // One cluster in six is enough to shade the ground under a tree.
+    wind::draw_leaves(context, {.sprites = sprites, .shading = 6}, window[0], window[1], time);
 }
 
 uint16_t world_tiles::current_style_code() {

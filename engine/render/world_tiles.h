@@ -63,8 +63,9 @@ void store_layer(const Place& place, const Layer<T>& tile, std::vector<T>& pictu
     }
 }
 void store_layers(const Place& place, const RenderContext& tile, WorldLayers& picture);
-// The blades and leaves inside the tile. A leaf cluster that several tiles share casts its shadow in only one.
-WorldOverlays take_overlays(const Place& place, const RenderContext& tile);
+// The blades and leaves inside the tile, which loses its leaves. A cluster that several tiles share casts its shadow in
+// only one.
+WorldOverlays take_overlays(const Place& place, RenderContext& tile);
 
 // Copies one run of a row into the frame.
 void copy_run(const WorldLayers& picture, size_t index, RenderContext& context, size_t pixel, size_t count);

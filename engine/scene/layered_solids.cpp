@@ -129,7 +129,7 @@ std::shared_ptr<const StackModel> model_of(WorldTarget& target, const WorldSolid
 
 void draw_stack_solid(WorldTarget& target, const WorldSolid& solid) {
     const std::shared_ptr<const StackModel> model = model_of(target, solid);
-    const StackSprite sprite = bake_stack_sprite(target, *model, solid.yaw, 1);
+    const StackSprite sprite = bake_stack_sprite(target, *model, solid.yaw);
     put_stack_sprite(target, sprite, solid.x, solid.y + static_cast<int32_t>(solid.height / 2), solid.layer);
 }
 

@@ -10,29 +10,35 @@ namespace scene {
 
 // --- Brolund and Galdrin ---
 
-StackSprite bake_stack_sprite(WorldTarget& target, const StackModel& model, float yaw, float slice_step) {
+StackSprite bake_stack_sprite(WorldTarget& target, const StackModel& model, float yaw) {
     constexpr float PITCH = 0.56F;
     static const StackLight EVEN_LIGHT; // the lit engine lights its sprites itself
     if (!target.stack_sprite) target.stack_sprite = std::make_shared<BakeTarget>(0, 0);
     BakeTarget& bake = *target.stack_sprite;
     const StackLight& light = target.stack_light ? *target.stack_light : EVEN_LIGHT;
-    const BakeInfo info = stack_engine::bake_model_sprite(model, light, false, yaw, PITCH, slice_step, false, bake);
+    const BakeInfo info = stack_engine::bake_model_sprite(model, light, false, yaw, PITCH, 1, false, bake);
     return {std::span(bake.pixels).first(size_t{info.width} * info.height), info};
 }
 
-void put_stack_sprite(WorldTarget& target, const StackSprite& sprite, int32_t x, int32_t y, uint8_t layer) {
-    const auto width = static_cast<int32_t>(sprite.info.width);
-    const auto height = static_cast<int32_t>(sprite.info.height);
-    const int32_t left = x - static_cast<int32_t>(sprite.info.origin_x);
-    const int32_t top = y - static_cast<int32_t>(sprite.info.origin_y);
+void put_stack_sprite(WorldTarget& target, const StackSprite& sprite, int32_t x, int32_t y, uint8_t layer,
+                      float scale) {
+    const auto scaled = [scale](auto size) { return num::round_to_i32(scale * static_cast<float>(size)); };
+    const auto source = [step = 1 / scale](int32_t place, uint32_t size) {
+        return std::min(num::to_u32(step * static_cast<float>(place)), size - 1);
+    };
+    const int32_t width = scaled(sprite.info.width);
+    const int32_t height = scaled(sprite.info.height);
+    const int32_t left = x - scaled(sprite.info.origin_x);
+    const int32_t top = y - scaled(sprite.info.origin_y);
     // Round like a cushion.
     const auto normal = [](int32_t place, int32_t size) {
         const float half = static_cast<float>(size) / 2;
         return pixel_core::to_normal((static_cast<float>(place) - half) / std::fmax(half, 1.0F) * 65);
     };
     for (int32_t row = std::max(-top, 0); row < std::min(height, FRAME_HEIGHT - top); ++row) {
+        const uint32_t* const pixels = &sprite.pixels[size_t{source(row, sprite.info.height)} * sprite.info.width];
         for (int32_t column = std::max(-left, 0); column < std::min(width, FRAME_WIDTH - left); ++column) {
-            const uint32_t pixel = sprite.pixels[static_cast<size_t>(row * width + column)];
+            const uint32_t pixel = pixels[source(column, sprite.info.width)];
             if (pixel == 0) continue;
             put_layered_pixel(target, left + column, top + row, layer,
                               {.color = pixel & 0xFFFFFF,

@@ -19,9 +19,10 @@ struct StackSprite {
 };
 
 // As the scenes' worlds show things: from above at a slant, without a shadow.
-StackSprite bake_stack_sprite(WorldTarget& target, const StackModel& model, float yaw, float slice_step);
+StackSprite bake_stack_sprite(WorldTarget& target, const StackModel& model, float yaw);
 // The middle of its foot lies at (x, y).
-void put_stack_sprite(WorldTarget& target, const StackSprite& sprite, int32_t x, int32_t y, uint8_t layer);
+void put_stack_sprite(WorldTarget& target, const StackSprite& sprite, int32_t x, int32_t y, uint8_t layer,
+                      float scale = 1);
 
 // --- Hesker ---
 

@@ -32,9 +32,9 @@ Result<> stamp_cells(WorldTarget& target, const SceneModel& model, const ModelSt
 }
 
 void stamp_sprite(WorldTarget& target, const SceneModel& model, const ModelStamp& stamp) {
-    const StackSprite sprite = bake_stack_sprite(target, *model.stack, stamp.yaw, stamp.scale);
+    const StackSprite sprite = bake_stack_sprite(target, *model.stack, stamp.yaw);
     const int32_t drop = num::to_i32(stamp.scale * static_cast<float>(model.height)) / 2;
-    put_stack_sprite(target, sprite, stamp.x, stamp.y + drop, stamp.layer);
+    put_stack_sprite(target, sprite, stamp.x, stamp.y + drop, stamp.layer, stamp.scale);
 }
 
 } // namespace

@@ -60,7 +60,8 @@ RoofPoint hip_point(const Slopes& roof, float x, float y) {
     return {height, y >= roof.centre_y ? 2.5F : 2.1F};
 }
 
-RoofPoint flat_point(const Slopes& roof, float, float) { return {roof.z, TOP_LIGHT}; }
+// A little above the walls, which end there.
+RoofPoint flat_point(const Slopes& roof, float, float) { return {roof.z + 0.03F, TOP_LIGHT}; }
 
 // --- Sampling ---
 
@@ -109,12 +110,19 @@ float edge_step(const Camera& camera, const SceneRoof& roof, float density) {
     return num::clamp(0.7F / (density * scale), 0.004F, 0.12F);
 }
 
+// A slope steeper than 45 degrees shows more of itself than the ground below it.
+float steepness(const Slopes& roof) {
+    const float narrow = roof.shape == SceneRoofShape::hip ? std::fmin(roof.half_x, roof.half_y) : roof.half_span();
+    const float run = roof.shape == SceneRoofShape::shed ? 2 * narrow : narrow;
+    return roof.shape == SceneRoofShape::flat ? 1 : std::fmax(std::abs(roof.rise) / run, 1.0F);
+}
+
 // --- Plain roofs ---
 
 template <RoofPoint (*POINT_AT)(const Slopes&, float x, float y)>
 void paint_plain_roof(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
                       const Slopes& roof) {
-    const SampleGrid grid = sample_grid(roof, edge_step(context, roof, 1.25F));
+    const SampleGrid grid = sample_grid(roof, edge_step(context, roof, 1.25F * steepness(roof)));
     if (!samples.admit(grid.count)) return;
     SceneFace face;
     face.u_len = roof.x1 - roof.x0;
@@ -285,7 +293,7 @@ int cap_ridge(RenderContext& context, const Slopes& roof, float spacing, float l
 
 void paint_shingle_roof(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
                         const Slopes& roof) {
-    const SampleGrid grid = sample_grid(roof, std::fmin(edge_step(context, roof, 1.3F), 0.034F));
+    const SampleGrid grid = sample_grid(roof, std::fmin(edge_step(context, roof, 1.3F), 0.034F) / steepness(roof));
     if (!samples.admit(grid.count)) return;
     const InkScope ink(context, kit::own_tag_or(context, material_ink_tag(context, material)));
     samples.plotted += sample_tiles(context, grid, roof, Shingles(material, roof));
@@ -304,7 +312,7 @@ bool charge_tiled_roof(SampleCount& samples, const SampleGrid& grid, const Scene
 
 void paint_corrugated_roof(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
                            const Slopes& roof) {
-    const SampleGrid grid = sample_grid(roof, sample_step(context, 0.08F) * 0.78F);
+    const SampleGrid grid = sample_grid(roof, sample_step(context, 0.08F) * 0.78F / steepness(roof));
     if (!charge_tiled_roof(samples, grid, roof)) return;
     const InkScope ink(context, kit::own_tag_or(context, material_ink_tag(context, material)));
     sample_tiles(context, grid, roof, Corrugated(material, roof));
@@ -313,7 +321,7 @@ void paint_corrugated_roof(RenderContext& context, SampleCount& samples, const S
 
 void paint_barrel_tile_roof(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
                             const Slopes& roof) {
-    const SampleGrid grid = sample_grid(roof, sample_step(context, 0.08F) * 0.78F);
+    const SampleGrid grid = sample_grid(roof, sample_step(context, 0.08F) * 0.78F / steepness(roof));
     if (!charge_tiled_roof(samples, grid, roof)) return;
     const InkScope ink(context, kit::own_or_tinted_tag(context, colour::rgb(material.color), 0xC0));
     sample_tiles(context, grid, roof, BarrelTiles(material, roof));

@@ -57,18 +57,10 @@ Result<> set_parameters(CompiledScene& scene) {
 
 // --- Paper and camera ---
 
-// Seven bands from the paper's colour to that of its lower edge, with dithered borders.
-void paint_paper_gradient(RenderContext& context, RGB top, RGB bottom) {
-    const auto blend = [](uint8_t from, uint8_t to, float s) {
-        const auto a = static_cast<float>(from);
-        return uint32_t{num::to_u8(std::round(a + (static_cast<float>(to) - a) * s))};
-    };
+void paint_fading_paper(const SceneSpec& spec, RenderContext& context) {
     for (int y = 0; y < FRAME_HEIGHT; ++y) {
         for (int x = 0; x < FRAME_WIDTH; ++x) {
-            const float threshold = (static_cast<float>(math::BAYER[y & 3][x & 3]) + 0.5F) / 16;
-            const float s = std::fmin(std::floor(6 * static_cast<float>(y) / 279 + threshold) / 6, 1.0F);
-            const uint32_t pixel =
-                colour::pixel(blend(top.r, bottom.r, s), blend(top.g, bottom.g, s), blend(top.b, bottom.b, s));
+            const uint32_t pixel = fading_paper(spec, x, y);
             for (Canvas* layer : {&context.frame_colour, &context.static_colour, &context.uninked_colour}) {
                 layer->at(x, y) = pixel;
             }
@@ -79,7 +71,7 @@ void paint_paper_gradient(RenderContext& context, RGB top, RGB bottom) {
 void lay_paper(const SceneSpec& spec, RenderContext& context) {
     context.clear_colour = colour::pixel(spec.paper);
     context.clear();
-    if (spec.paper_bottom) paint_paper_gradient(context, spec.paper, *spec.paper_bottom);
+    if (spec.paper_bottom) paint_fading_paper(spec, context);
 }
 
 void place_camera(const SceneSpec& spec, RenderContext& context) {
@@ -100,8 +92,11 @@ void keep_world(WorldTarget& target, RenderContext& context) {
 
 void finish_picture(RenderContext& context) {
     context.apply_ambient_occlusion();
+    context.flush_capsule_shadows();
     context.apply_ground_shadows();
     context.keep_baked_world();
+    // What moves casts its shadow on all that was built.
+    for (size_t i = 0; i < FRAME_PIXELS; ++i) context.receiver_mask[i] = context.frame_depth[i] > EMPTY_BELOW;
 }
 
 Result<> run_script(SceneHost& host, ScriptProgram& program, bool with_main) {
@@ -155,6 +150,7 @@ void finish_frame(SceneHost& host, RenderContext& context, const CameraTerms& ca
         render_world_frame(*host.world(), context, host.time);
     } else {
         context.flush_capsule_shadows();
+        context.apply_static_shadows();
         context.apply_ink_outlines(1);
         host.samples.charged = num::add_saturating(host.samples.charged, draw_effects(host.effects, context));
     }
@@ -163,6 +159,18 @@ void finish_frame(SceneHost& host, RenderContext& context, const CameraTerms& ca
 }
 
 } // namespace
+
+// In seven bands with dithered borders.
+uint32_t fading_paper(const SceneSpec& spec, int x, int y) {
+    const RGB top = spec.paper, bottom = spec.paper_bottom.value_or(top);
+    const float threshold = (static_cast<float>(math::BAYER[y & 3][x & 3]) + 0.5F) / 16;
+    const float s = num::clamp(std::floor(6 * static_cast<float>(y) / 279 + threshold) / 6, 0.0F, 1.0F);
+    const auto blend = [s](uint8_t from, uint8_t to) {
+        const auto a = static_cast<float>(from);
+        return uint32_t{num::to_u8(std::round(a + (static_cast<float>(to) - a) * s))};
+    };
+    return colour::pixel(blend(top.r, bottom.r), blend(top.g, bottom.g), blend(top.b, bottom.b));
+}
 
 Result<CompiledScene> compile_scene(SceneSpec spec) {
     CompiledScene scene;

@@ -124,6 +124,8 @@ Result<> draw_frame(CompiledScene& scene, RenderContext& context, float time);
 
 Result<> call_scene_function(SceneHost& host, ScriptProgram& program, std::string_view name,
                              std::span<const ScriptValue> arguments);
+// The paper's pixel there, on its way to the colour of its lower edge; it goes on beyond the frame.
+uint32_t fading_paper(const SceneSpec& spec, int x, int y);
 // One of the scene's texts, by its exact name.
 const std::string* find_text(const SceneSpec& spec, std::string_view name);
 

@@ -113,15 +113,21 @@ Result<ScriptValue> roof(SceneHost& host, ScriptArgs args) {
 
     SceneBox bounds = place_corners(host, {x0, y0, z}, {x1, y1, z});
     const float rise = height * host.placement().scale;
+    // The ridge turns with the placement, by quarters, and so does the high side of a shed: toward the greater x or y.
+    const auto& placement = host.placement();
+    const bool along_x = opt_string(options, "along") == "x";
+    const bool turned = std::abs(placement.yaw_sin) > std::abs(placement.yaw_cos);
+    const float high_side = !turned ? placement.yaw_cos : along_x ? -placement.yaw_sin : placement.yaw_sin;
+    const bool flipped = shape->second == SceneRoofShape::shed && high_side < 0;
     paint_roof(host.target, host.samples, material,
                {.shape = shape->second,
-                .ridge_along_x = opt_string(options, "along") == "x",
+                .ridge_along_x = along_x != turned,
                 .x0 = bounds.min.x,
                 .y0 = bounds.min.y,
                 .x1 = bounds.max.x,
                 .y1 = bounds.max.y,
-                .z = bounds.min.z,
-                .rise = rise,
+                .z = bounds.min.z + (flipped ? rise : 0),
+                .rise = flipped ? -rise : rise,
                 .seed = num::to_u32(opt_number(options, "seed", std::abs(3 * x0 + y0)))});
     bounds.max.z += rise;
     return call.charge(bounds);
@@ -206,8 +212,11 @@ Result<ScriptValue> ball(SceneHost& host, ScriptArgs args) {
     const ScriptTable* options = call.options(5);
     const Vec3 centre = place_point(host, {x, y, z});
     const float radius = size * host.placement().scale;
-    paint_ball(host.target, material, centre, radius, shade_option(options));
-    host.samples.charge(ball_samples(host, radius));
+    const uint64_t samples = ball_samples(host, radius);
+    if (host.samples.admit(samples)) {
+        paint_ball(host.target, material, centre, radius, shade_option(options));
+        host.samples.charge(std::min<uint64_t>(samples, FRAME_PIXELS)); // what lies beyond the picture is free
+    }
     return call.charge(padded_bounds(std::array{centre}, radius), option_flag(options, "fly"));
 }
 

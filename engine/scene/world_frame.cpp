@@ -36,9 +36,31 @@ void set_up_stack(WorldTarget& target, const SceneSpec& spec) {
 
 uint32_t rgb_word(RGB c) { return colour::swap_red_blue(colour::rgb(c)); }
 
+// Those of the sprites, and the lit and dark sides of the models, as long as there is room beside the colour cube.
+void add_own_colours(std::vector<uint32_t>& colours, const SceneSpec& spec) {
+    constexpr size_t ROOM = 256 - 6 * 6 * 5;
+    const auto add = [&](uint32_t colour) {
+        if (colours.size() < ROOM && std::ranges::find(colours, colour) == colours.end()) colours.push_back(colour);
+    };
+    for (const SpriteSpec& sprite : spec.sprites) {
+        for (const SpriteCell& cell : sprite.cells) {
+            if (cell.opaque) add(rgb_word(cell.color));
+        }
+    }
+    for (const uint32_t light : {256, 190, 130, 90}) {
+        for (const ModelSpec& model : spec.models) {
+            for (const ModelPart& part : model.parts) {
+                const auto lit = [&](uint8_t channel) { return static_cast<uint8_t>(channel * light / 256); };
+                add(rgb_word({lit(part.color.r), lit(part.color.g), lit(part.color.b)}));
+            }
+        }
+    }
+}
+
 std::vector<uint32_t> core_colours(const SceneSpec& spec) {
     std::vector<uint32_t> colours = {rgb_word(spec.paper), rgb_word(spec.paper_bottom.value_or(spec.paper))};
     for (const auto& [name, color] : spec.palette) colours.push_back(rgb_word(color));
+    add_own_colours(colours, spec);
     for (uint32_t r = 0; r < 256; r += 51) {
         for (uint32_t g = 0; g < 256; g += 51) {
             for (uint32_t b = 0; b < 256; b += 63) colours.push_back(r << 16 | g << 8 | b);
@@ -57,8 +79,13 @@ void set_up_core(WorldTarget& target, const SceneSpec& spec) {
         {average(spec.paper.r, ground.r), average(spec.paper.g, ground.g), average(spec.paper.b, ground.b)});
     core.sky_bottom = rgb_word(ground);
     const std::array<float, 3> ambient = spec.ambient.value_or(std::array{0.78F, 0.74F, 0.74F});
-    core.ambient_near = {ambient[0], ambient[1], ambient[2]};
+    // A scene shows its own colours: no sun, no haze, nothing thrown back, and the usual light is a full one.
+    core.ambient_near = LightColour{ambient[0], ambient[1], ambient[2]} * 1.3F;
     core.ambient_far = core.ambient_near;
+    core.sun_light = {};
+    core.fog_density = 0;
+    core.bounce_strength = 0;
+    core.exposure = 1;
     core.layers.emplace_back(uint32_t{FRAME_WIDTH}, uint8_t{0}, 1.0F, 1.0F);
 }
 

@@ -262,6 +262,7 @@ void sequencer_step(MusicState& music) {
     const bool new_lead = music.lead_level > before.lead_level + 0.005f;
     add_accents(music, mood, step, new_lead);
     if (place) treat_step(music, mood, *place, before, new_lead);
+    music.lead_rise += music.lead_level - before.lead_level;
 }
 
 void next_step(MusicState& music) {

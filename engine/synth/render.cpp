@@ -154,19 +154,21 @@ void add_lead(MusicState& music, Mix& mix) {
     Phase modulator(music.lead_mod_phase, 2 * step);
     Fade index(music.lead_mod_index, 0.99935f);
     Fade level(music.lead_level, music.lead_decay);
+    Fade rise(music.lead_rise, 0.99f);
     in_fours(mix.count, [&](uint32_t i) {
         const Lanes bend = radian * index.now * sine(modulator.now);
         const Lanes wave = 0.78f * sine(fraction(phase.now + bend + 1)) + 0.22f * triangle(phase.now);
-        const Lanes out = heard * level.now * wave;
+        const Lanes out = heard * (level.now - rise.now) * wave;
         add(mix.left, i, 0.88f * out);
         add(mix.right, i, 1.12f * out);
-    }, phase, modulator, index, level);
+    }, phase, modulator, index, level, rise);
 
     const uint32_t next = mix.count % 4;
     music.lead_phase = phase.now[next];
     music.lead_mod_phase = modulator.now[next];
     music.lead_mod_index = index.now[next];
     music.lead_level = level.now[next];
+    music.lead_rise = rise.now[next];
 }
 
 void add_arp(MusicState& music, Mix& mix) {

@@ -278,9 +278,13 @@ struct Composer {
     const VoxelPalette& colours;
     const CorePalette* palette;
     Clocks clocks;
+    Origin scroll;
     Canvas& out;
 
-    uint16_t threshold(int x, int y) const { return frame.thresholds[math::BAYER[y & 3][x & 3]]; }
+    // The dots stay on the ground while the view moves on.
+    uint16_t threshold(int x, int y) const {
+        return frame.thresholds[math::BAYER[(y + scroll.y) & 3][(x + scroll.x) & 3]];
+    }
 
     // Without lamps and glints; returns whether there may be any of the latter.
     bool draw_row(int y) const {
@@ -337,9 +341,9 @@ struct Composer {
 
 // Each core draws every second row: they hold equally much sky.
 void compose(const VoxelFrame& frame, const VoxelPalette& colours, const CorePalette* palette, float time,
-             Canvas& out) {
+             Origin scroll, Canvas& out) {
     const Clocks clocks{num::to_i32(time * 6), num::to_i32(time * 40), static_cast<uint32_t>(num::to_i32(time * 4))};
-    const Composer composer{frame, colours, palette, clocks, out};
+    const Composer composer{frame, colours, palette, clocks, scroll, out};
     const std::array<bool, FRAME_HEIGHT> lit = lit_rows(frame);
     const auto draw_rows = [&](int first) {
         for (int y = first; y < FRAME_HEIGHT; y += 2) {
@@ -373,7 +377,7 @@ void render_frame(VoxelRenderStats& stats, VoxelFrame& frame, const VoxelVolume&
     if (new_light || palette != frame.inks_palette) fill_inks(frame, volume.palette.materials, palette);
     fill_row_colours(frame, style);
     if (palette != nullptr) fill_thresholds(frame, style.dither);
-    compose(frame, volume.palette, palette, time, out);
+    compose(frame, volume.palette, palette, time, {scroll_x, scroll_y}, out);
     stats.compose = watch.lap();
 }
 

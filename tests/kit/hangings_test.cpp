@@ -23,7 +23,7 @@ HangingLine line(float length) { return {{-length / 2, length / 2, 3}, {length /
 TEST(KitHangings, CablesAreDotsAlongAParabola) {
     Drawn upright, sagging, endless;
     kit::draw_cable(*upright.context, {{0, 0, 0}, {0, 0, 8}, 0}, 0x804020);
-    EXPECT_EQ(upright.pixels_of(0xFF804020), 5);
+    EXPECT_GE(upright.pixels_of(0xFF804020), 69); // 8 units high: no gaps
     kit::draw_cable(*endless.context, {{0, 0, 0}, {1e30F, 0, 0}, 0}, 0);
 
     const HangingLine cable = {{0, 0, 4}, {2, 0, 4}, 1};

@@ -155,6 +155,27 @@ TEST(PixelCoreRender, MirrorsWhatStandsAboveTheWater) {
     EXPECT_EQ(canvas.at(55, 132), 0xFF0080FF);
 }
 
+TEST(PixelCoreRender, ASparkHasNoHalo) {
+    std::vector<uint32_t> greys;
+    for (uint32_t grey = 0; grey < 256; grey += 8) greys.push_back(0x010101 * grey);
+    for (const uint8_t level : {1, 2}) {
+        const ScopedSetting lighting(RENDER_SETTINGS.lighting, level);
+        for (const int size : {1, 8}) {
+            PixelCore core(greys);
+            core.begin_frame(0, 0);
+            core.fill_bevel_rect(180, 140, size, size, 0xFFFFFF, BevelProfile::Flat, 100, 255, 0);
+            const auto pictures_differ = [&] {
+                Canvas glowing, plain;
+                core.render(glowing);
+                const ScopedSetting no_glow(RENDER_SETTINGS.glow, 0);
+                core.render(plain);
+                return glowing != plain;
+            };
+            EXPECT_EQ(pictures_differ(), size > 1) << int{level};
+        }
+    }
+}
+
 class PixelCoreLevels : public testing::TestWithParam<uint8_t> {};
 
 TEST_P(PixelCoreLevels, ShowOnlyPaletteColoursAndUnlitOnes) {

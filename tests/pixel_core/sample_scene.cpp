@@ -116,7 +116,7 @@ void draw_sample_scene(PixelCore& core, float camera_x, float time) {
     core.fill_bevel_rect(10, 204, 12, 14, 0x7E5030, BevelProfile::Dome, 119, 0, 0);
     core.fill_ellipse(78, 152, 3, 3, 0xFFF2B8, 117, 255, 0);
     core.fill_ellipse(322, 152, 3, 3, 0xFFF2B8, 117, 255, 0);
-    core.draw_line(0xFF5A7A, 118, 200, 120, 198, 128, 190, 0.5F, 0);
+    core.draw_line(0xFF5A7A, 118, 200, 120, 198, 128, 190, 2, 0);
     core.fill_ellipse(340, 262, 16, 8, 0x0A0D18, 20, 0, 0); // a bush right before the eye
 
     PointLight lamp{.x = 78, .y = 152, .r = 1, .g = 0.72F, .b = 0.36F, .radius = 80, .intensity = 2.2F};

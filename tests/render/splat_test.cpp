@@ -148,6 +148,17 @@ TEST(Splat, KeepsTheStrongerOfTwoShadows) {
     EXPECT_GT(std::ranges::count(context.shadow_mask, 1), 100);
 }
 
+TEST(Splat, NoShadowFallsOnWhatStandsBeforeItsGround) {
+    RenderContext context(0, 1, 0);
+    const float ground = context.project(0, 0, 0).depth;
+    for (const auto& [nearer, is_seen] : {std::pair{0.9F, true}, {5.0F, false}}) {
+        context.static_depth.fill(ground + nearer);
+        context.shadow_mask.fill(0);
+        context.cast_shadow_blob(2, 0, 0, 0, 0.3F, 0);
+        EXPECT_EQ(std::ranges::count(context.shadow_mask, 2) > 0, is_seen) << nearer;
+    }
+}
+
 TEST(Splat, EndsWhateverTheSize) {
     RenderContext context(0, 0, 0);
     if (!KEPLOW_EMULATED) context.draw_disc(RED, 0, 0, 0, 1e5F); // trillions of samples

@@ -130,7 +130,7 @@ TEST(DovrelVerbs, WildNumbersEndSoon) {
 TEST(DovrelVerbs, LargeRoundPlatformsAndPondsFitAFrame) {
     for (const char* call : {"local p = {} for i = 1, 32 do p[i] = {5 * math.cos(i * math.pi / 16), "
                              "5 * math.sin(i * math.pi / 16)} end prism(p, 0, 0.4)",
-                             "cyl(0, 0, 0, 0.1, 15)", "lathe(0, 0, 0, 0.1, {12, 15})"}) {
+                             "cyl(0, 0, 0, 0.1, 15)", "lathe(0, 0, 0, 0.1, {12, 15})", "ball(0, 0, -10, 12)"}) {
         DovrelRun run(0.5F);
         run.context.zoom = 24;
         EXPECT_EQ(run(call), "nil") << call;
@@ -151,6 +151,17 @@ TEST(DovrelVerbs, BoxesTurnWithTheirPlacement) {
     EXPECT_NEAR(run.piece().box.max.y, 3.03, 1e-4);
     EXPECT_NEAR(run.piece().box.min.x, -2.03, 1e-4);
     EXPECT_NEAR(run.piece().box.max.z, 1.53, 1e-4);
+}
+
+TEST(DovrelVerbs, RoofsTurnWithTheirPlacement) {
+    const auto draw = [](double yaw, std::string_view shape) {
+        DovrelRun run;
+        EXPECT_EQ(run(text::format("at(0, 0, 0, {}) roof(-2, -2, 2, 2, 1, 1.5, {{180, 90, 60}}, {{shape = '{}'}}) pop()",
+                                   yaw, shape)), "nil");
+        return run.context.frame_colour;
+    };
+    EXPECT_NE(draw(0, "shed"), draw(3.14159, "shed"));
+    EXPECT_NE(draw(0, "gable"), draw(1.5708, "gable"));
 }
 
 TEST(DovrelVerbs, SomePiecesCarryNothing) {

@@ -55,6 +55,19 @@ TEST(Scene, ParametersReachTheScriptThatNamesThem) {
     EXPECT_EQ(ask(scene, "speed"), 3);
 }
 
+TEST(Scene, ShadowsOfAFrameEndWithIt) {
+    RenderContext context(12, 1.05F, -0.32F);
+    CompiledScene scene = compile("function bake() ground(-4, -4, 4, 4, 0, {90, 140, 60}) end "
+                                  "function draw(t) if t > 0 then shadow(0, 0, 0, 1) end end");
+    ASSERT_TRUE(scene::bake(scene, context, true));
+    ASSERT_TRUE(scene::draw_frame(scene, context, 0));
+    const Canvas bare = context.frame_colour;
+    ASSERT_TRUE(scene::draw_frame(scene, context, 0.5F));
+    EXPECT_NE(context.frame_colour, bare);
+    ASSERT_TRUE(scene::draw_frame(scene, context, 0));
+    EXPECT_EQ(context.frame_colour, bare);
+}
+
 TEST(Scene, EveryEngineShowsItsPaperWithoutADrawFunction) {
     for (uint8_t engine = 0; engine < 4; ++engine) {
         RenderContext context(12, 1.05F, -0.32F);

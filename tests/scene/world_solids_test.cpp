@@ -1,4 +1,5 @@
 #include "engine/scene/layered_solids.h"
+#include "engine/scene/layered_sprites.h"
 #include "engine/scene/layered_stamp.h"
 #include "tests/scene/scene_run.h"
 
@@ -102,6 +103,18 @@ TEST(WorldSolids, StackSolidsAreKept) {
     solid.height = 31; // too large to keep
     ASSERT_TRUE(scene::draw_world_solid(world.target(), solid));
     EXPECT_EQ(world.target().solids.size(), 1U);
+}
+
+TEST(WorldStamps, SpritesGrowInBothDirections) {
+    const std::vector<uint32_t> pixels(10 * 6, 0xFF2040C0);
+    for (const float scale : {1.0F, 2.0F, 0.5F}) {
+        World world(SceneEngine::Brolund);
+        scene::put_stack_sprite(world.target(), {pixels, {.width = 10, .height = 6, .origin_x = 5, .origin_y = 6}}, 100,
+                                100, 50, scale);
+        EXPECT_EQ(std::ranges::count(world.target().layers, 50), num::to_i32(60 * scale * scale));
+        EXPECT_EQ(world.layer(num::to_i32(100 - 5 * scale), 99), 50) << scale;
+        EXPECT_EQ(world.layer(100, num::to_i32(100 - 6 * scale)), 50) << scale;
+    }
 }
 
 TEST(WorldStamps, EnlargedModelsHaveNoGaps) {

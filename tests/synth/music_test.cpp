@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -63,6 +64,38 @@ TEST(SynthMusic, KeepsItsVoicesInRange) {
             new_notes += music.lead_level > 0;
         }
         EXPECT_GT(new_notes, music.step / 10);
+    }
+}
+
+// A level that jumps is heard as a click.
+TEST(SynthMusic, NoNoteOfATuneStartsAtOnce) {
+    for (uint8_t number = 1; number < mood_count; ++number) {
+        MusicState music = music_of(MusicMood{number});
+        for (int i = 0; i < 500; ++i) {
+            const float heard = music.lead_level - music.lead_rise;
+            synth::next_step(music);
+            ASSERT_NEAR(music.lead_level - music.lead_rise, heard, 0.00001F) << int{number} << " in step " << i;
+        }
+    }
+}
+
+TEST(SynthMusic, NoTunePlaysAMinorThirdOverAMajorChord) {
+    const auto tone_of = [](float inc) { // 0 to 11
+        return static_cast<int>(std::lround(69 + 12 * std::log2(inc * synth::sample_rate / 440))) % 12;
+    };
+    for (uint8_t number = 1; number < mood_count; ++number) {
+        MusicState music = music_of(MusicMood{number});
+        while (music.songs_played < 1) {
+            music.lead_level = 0;
+            synth::next_step(music);
+            if (music.lead_level <= 0) continue;
+            const auto chord_has = [&](int above) {
+                return std::ranges::any_of(music.pad_inc, [&](float inc) {
+                    return tone_of(inc) == (tone_of(music.lead_inc) + above + 12) % 12;
+                });
+            };
+            ASSERT_FALSE(chord_has(-3) && chord_has(1)) << int{number} << " in step " << music.step;
+        }
     }
 }
 

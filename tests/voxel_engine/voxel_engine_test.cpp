@@ -116,6 +116,26 @@ TEST(VoxelRender, ColoursAPixelByItsMaterialFaceAndLight) {
     }
 }
 
+TEST(VoxelRender, TheDotsOfTheDitherStayOnTheGround) {
+    constexpr std::array<uint32_t, 4> GREYS = {0x404040, 0x606060, 0x808080, 0xA0A0A0};
+    const CorePalette greys = CorePalette::build(GREYS);
+    VoxelWorld world = sample_voxel_world();
+    bake_views(world);
+    const VoxelView& view = world.views[0];
+    const int x0 = static_cast<int>(view.cache->width) / 2 - 180, y0 = static_cast<int>(view.cache->height) / 2 - 140;
+    const auto draw = [&](int scroll_x, int scroll_y) {
+        VoxelRenderStats stats;
+        Canvas picture;
+        voxel::render_frame(stats, world.frame, world.volume, view, 0, scroll_x, scroll_y, {}, {}, world.style, &greys,
+                            picture);
+        return picture;
+    };
+    const Canvas before = draw(x0, y0), after = draw(x0 + 3, y0 + 1);
+    for (int y = 130; y < 160; ++y) {
+        for (int x = 150; x < 210; ++x) ASSERT_EQ(after.at(x, y), before.at(x + 3, y + 1)) << x << ' ' << y;
+    }
+}
+
 // With KEPLOW_PICTURES set to a folder, the four views are written there to be looked at.
 TEST(VoxelRender, ShowsModelsInFrontAndClearsLastFramesLights) {
     VoxelWorld world = sample_voxel_world();

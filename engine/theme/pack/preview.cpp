@@ -16,7 +16,7 @@ PackImage icon_preview(const PackJob& job) {
         int y = 0;
     };
     constexpr Place CONSOLES[] = {
-        {"fc", 5, 8}, {"sfc", 125, 8}, {"md", 5, 124}, {"ps", 125, 124}, {"gba", 5, 240}, {"gb", 125, 240},
+        {"fc", 5, 8}, {"sfc", 125, 8}, {"md", 5, 117}, {"ps", 125, 117}, {"gba", 5, 226}, {"gb", 125, 226},
     };
     PackImage image = card_panel(job.theme, 250, 360, false);
     for (const auto& [tag, x, y] : CONSOLES) {
