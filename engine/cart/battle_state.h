@@ -28,5 +28,6 @@ struct TacticsTurn {
     float step_timer = 0;
     float repeat_timer = 0;
     uint32_t turn = 1;
+    uint32_t view_turns = 0; // quarters by which the player has turned the view
     TacticsPhase phase = TacticsPhase::choose_unit;
 };

@@ -97,11 +97,13 @@ public:
     void drop_world() override;
     void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) override; // play/update.cpp
     void render(RenderContext& context) override;                                                // view/frame.cpp
+    void render_world(RenderContext& context) override;
     void set_played(bool played) override;
     void write_records() const override;
     StatusLine status_line() const override; // play/menu.cpp
     std::optional<std::string> debug_state() const override;
     Outcome outcome() const override;
+    bool has_unsaved_run() const override;
     uint8_t select_owner() const override;
     bool uses_y_button() const override;
     PauseMenu pause_items() const override;
@@ -188,6 +190,7 @@ public:
     std::unique_ptr<ScriptProgram> script;
     std::optional<std::string> custom_error;
     std::map<std::string, double, std::less<>> memory; // what the script remembers; saved
+    bool shows_words = true;                           // false while a menu stands before the picture
     std::vector<UiEntry> ui_list;                      // this frame's overlay, and what it has cost
     uint32_t ui_budget = 0;
     uint8_t tone_count = 0;

@@ -238,4 +238,9 @@ TEST(StackWorld, PaintsWaterAndShadowsOntoItsGround) {
     EXPECT_NE(map.kinds[cell(-5)], 0);
     EXPECT_EQ(map.kinds[cell(5)], 0);
     EXPECT_LT(colour::green(map.display[cell(5)]), colour::green(bare.display[cell(5)]));
+
+    put(PropKind::bridge, -5);
+    const GroundMap bridged = cart_render::paint_stack_ground(record);
+    EXPECT_EQ(bridged.kinds[cell(-5)], 0); // boards
+    EXPECT_NE(bridged.paint[cell(-5)], map.paint[cell(-5)]);
 }

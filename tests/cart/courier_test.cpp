@@ -74,8 +74,7 @@ TEST(Courier, InARoomTheBoatAndTheRecipientAreOutOfReach) {
     canal.frame(A);
     EXPECT_TRUE(canal.state.boat_on_foot);
     EXPECT_EQ(canal.game.popups.back().text, "RETURN TO MOORED BOAT!");
-    RenderContext context{12, 1.05F, -0.32F};
-    modes::draw_courier_hud(canal.game, context);
+    EXPECT_EQ(modes::words_over(canal.game).size(), canal.game.popups.size());
 }
 
 TEST(Courier, ADoorAtTheWaterLetsThePlayerOutOnDryLand) {

@@ -70,6 +70,7 @@ TEST(Cricket, AWellTimedLoftIsHitAndAJudgedBallIsNot) {
 
 TEST(Cricket, ScoresBoundariesRunsAndCatches) {
     Match game;
+    game.game.score = 40; // of a stage before
     game.hit_to(11.9F, 0, 2);
     game.frame();
     EXPECT_EQ(game.match.runs, 6U);
@@ -82,7 +83,7 @@ TEST(Cricket, ScoresBoundariesRunsAndCatches) {
     game.frame(A);
     game.run_until([&] { return game.match.runs_this_ball == 1 || game.match.state == CricketState::Waiting; });
     EXPECT_EQ(game.match.runs, 11U);
-    EXPECT_EQ(game.game.score, 110U);
+    EXPECT_EQ(game.game.score, 40U + 110);
 
     game.hit_to(game.match.fielders[0].at.x, game.match.fielders[0].at.y, 1.5F);
     game.frame();

@@ -155,6 +155,12 @@ TEST(CartPlayer, IsReadFromThisCartOrTheOuterOne) {
     EXPECT_EQ(inherited.action, PlayerAction::swing);
     EXPECT_EQ(read_level(R"({"player": {"lives": 12.7}})").lives, 9u);
     EXPECT_EQ(read_level(R"({"player": 5})").lives, 3u);
+
+    // A room takes over who the player is, not the place outside.
+    const CartPlayer inside =
+        read_inner_blocks(cart::CartPlace::interior, outer, "{}", cart::read_arena, cart::read_player).player;
+    EXPECT_EQ(inside.lives, 2u);
+    EXPECT_EQ(inside.x, 0);
 }
 
 } // namespace

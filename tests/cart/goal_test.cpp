@@ -54,6 +54,24 @@ TEST(CartGoal, IsOneThatTheStageCanMeet) {
     }
 }
 
+TEST(CartGoal, CountsWhatLiesInTheRooms) {
+    struct Case {
+        const char* json;
+        GoalKind kind;
+        uint32_t target;
+    };
+    for (const Case& c : {
+             Case{R"({"goal": {"target": 9}, "entities": [{"count": 2}], "interiors": [{"entities": [{"count": 3}]}]})",
+                  GoalKind::collect, 5},
+             {R"({"entities": [{"count": 2}], "interiors": [{"entities": [{"count": 3}]}]})", GoalKind::collect, 2},
+             {R"({"goal": {"kind": "collect"}, "interiors": [{"entities": [{"count": 3}]}]})", GoalKind::collect, 3},
+             {R"({"goal": {"kind": "reach"}, "interiors": [{"entities": [{"role": "exit"}]}]})", GoalKind::reach, 1}}) {
+        const CartRecord cart = cart::load_cart(c.json).value();
+        EXPECT_EQ(cart.goal_kind, c.kind) << c.json;
+        EXPECT_EQ(cart.goal_target, c.target) << c.json;
+    }
+}
+
 TEST(CartIntro, NeedsALine) {
     EXPECT_FALSE(read_blocks(R"({"intro": {"lines": ["", 5], "speaker": "Ann"}})", cart::read_intro).intro);
     EXPECT_FALSE(read_blocks(R"({"intro": {"lines": "Hello"}})", cart::read_intro).intro);
@@ -93,6 +111,7 @@ TEST(CartEngine, ShowsTheScreensOfTheMode) {
     const std::tuple<std::string, RenderEngine, RenderEngine> cases[] = { // when "voxel_world" or "stack" is asked for
         {R"("wave_mode": "survivor")", RenderEngine::context, RenderEngine::context},
         {R"("mode": "courier")", RenderEngine::context, RenderEngine::context},
+        {R"("custom_biome": "sky_orchard")", RenderEngine::context, RenderEngine::context},
         {UNIT, RenderEngine::context, RenderEngine::stack},
         {R"("script_mode": "custom", "wave_mode": "arcade")", RenderEngine::voxel, RenderEngine::stack},
         {R"("type": "loop", "mode": "heist")", RenderEngine::voxel, RenderEngine::stack},

@@ -49,7 +49,7 @@ TEST(CartLint, AdvisesOnEverythingThatAGoodCartMaySpoil) {
         {"", "on the rooftops",
          "The idea mentions upper floors or roofs: use multi-storey houses and put people there with z."},
         {R"("entities": [{"at": [[0, 0, 2]]}])", "on the rooftops", ""},
-        {R"("entities": [{"look": "Wizard"}, {}, {"look": "gem"}, {"look": "wizard"}])", "",
+        {R"("entities": [{"look": "Wizard"}, {}, {"look": "gem"}, {"look": "wizard"}, {"look": "cat"}])", "",
          "These looks do not exist: wizard, wizard."},
         {R"("entities": [{"look": "figure"}, {"look": "figure"}])", "",
          "Give every person an outfit with hat, hair, garment and accent."},

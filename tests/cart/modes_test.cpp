@@ -34,10 +34,10 @@ TEST(CartModes, ReadWeatherWithItsTimeAndCover) {
 }
 
 TEST(CartModes, ReadTheBiomeOfThisCartAlone) {
-    EXPECT_EQ(read_blocks(R"({"custom_biome": "  Sky_Orchard "})", cart::read_weather).custom_biome, "sky_orchard");
-    EXPECT_EQ(read_blocks(R"({"custom_biome": " "})", cart::read_weather).custom_biome, std::nullopt);
+    EXPECT_EQ(read_blocks(R"({"custom_biome": "  Sky_Orchard "})", cart::read_modes).custom_biome, "sky_orchard");
+    EXPECT_EQ(read_blocks(R"({"custom_biome": " "})", cart::read_modes).custom_biome, std::nullopt);
     const CartRecord level = read_inner_blocks(CartPlace::level, R"({"custom_biome": "sky", "weather": "fog"})",
-                                               R"({"weather": null})", cart::read_weather);
+                                               R"({"weather": null})", cart::read_modes, cart::read_weather);
     EXPECT_EQ(level.custom_biome, std::nullopt);
     EXPECT_EQ(level.weather, WeatherKind::mist);
 }

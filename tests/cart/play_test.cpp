@@ -39,6 +39,19 @@ TEST(CartPlay, CollectsWhatThePlayerWalksOverAndWins) {
     EXPECT_EQ(session.game.score, 0U);
 }
 
+TEST(CartPlay, AGiftOfTheConsolesIsLootButNoPartOfTheGoal) {
+    for (const bool heist : {false, true}) {
+        Session session(text::format(R"({{"player": {{"x": 0, "y": 0}}, "auto_scene": false, "mode": "{}",
+            "goal": {{"kind": "collect", "target": 2}}, "entities": [{{"name": "Cake", "count": 1, "at": [[0.2, 0]]}},
+            {{"name": "Gem", "at": [[8, 0]]}}, {{"name": "Gate", "role": "goal", "at": [[-8, 0]]}}]}})",
+                                     heist ? "heist" : "plain"));
+        session.game.record.entities[0].is_gift = true;
+        session.run(1);
+        EXPECT_FALSE(session.game.actors[0].alive);
+        EXPECT_EQ(session.game.collected, heist ? 1U : 0U);
+    }
+}
+
 TEST(CartPlay, AStompDefeatsAndATouchHurts) {
     const char* cart = R"({"player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "defeat", "target": 2},
         "auto_scene": false, "entities": [{"name": "Slime", "role": "foe", "move": "still", "at": [[0.4, 0]]}]})";
@@ -193,6 +206,24 @@ TEST(CartPlay, AHeistEndsAtItsGateOrWithoutOneByItsGoal) {
     EXPECT_EQ(gated.game.outcome(), Outcome::Won);
 }
 
+TEST(CartPlay, AHallOfAHeistCanLeadToAnother) {
+    Session session(R"({"mode": "heist", "auto_scene": false, "player": {"x": 0, "y": 0},
+        "entities": [{"name": "Ruby"}], "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}],
+        "interiors": [{"title": "Vault", "props": [{"kind": "doorway", "x": -4, "y": 0, "room": 1}]},
+                      {"title": "Cellar", "props": [{"kind": "doorway", "x": 4, "y": 0, "room": 1}]}]})");
+    CartGame& game = session.game;
+    session.run(1);
+    EXPECT_EQ(game.record.title, "Vault");
+    session.run(60);
+    game.player.at = {-4, 0};
+    session.run(1);
+    EXPECT_EQ(game.record.title, "Cellar");
+    session.run(60);
+    game.player.at = {4, 0};
+    session.run(1);
+    EXPECT_FALSE(game.interior_state.inside_room);
+}
+
 TEST(CartPlay, AThiefIsHiddenWhereHePutsTheLanternOut) {
     Session session(R"({"mode": "heist", "auto_scene": false, "player": {"x": 0, "y": 0}, "entities": [],
                         "props": [{"kind": "lamp", "x": 2, "y": 0}]})");
@@ -202,15 +233,6 @@ TEST(CartPlay, AThiefIsHiddenWhereHePutsTheLanternOut) {
     session.run(1, {.b = true});
     session.run(1);
     EXPECT_FALSE(place.in_torchlight);
-}
-
-TEST(CartPlay, MessagesAtOnePlaceStandAboveEachOther) {
-    Session session(R"({"auto_scene": false})");
-    CartGame& game = session.game;
-    for (const float height : {2.0F, 2.5F, 2.7F}) cart::push_popup(game, "HIT", 0, {1, 1}, height);
-    cart::push_popup(game, "ELSEWHERE", 0, {5, 1}, 2);
-    for (size_t i = 1; i < 3; ++i) EXPECT_GT(game.popups[i].height - game.popups[i - 1].height, 1.2F);
-    EXPECT_EQ(game.popups[3].height, 2);
 }
 
 using CartRecords = WaveArena;

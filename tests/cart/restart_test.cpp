@@ -51,6 +51,24 @@ TEST(CartStart, ClearingAStageGivesALifeBackAndSkipsTheIntro) {
     EXPECT_EQ(game.outcome(), Outcome::Won);
 }
 
+TEST(CartStart, AScoreThatWasReachedBeforeIsAskedForOnceMore) {
+    for (const auto& [score, target] : {std::pair{20U, 30U}, {60, 90}}) {
+        CartGame game = start(R"({"levels": [{"goal": {"kind": "score", "target": 30},
+                                              "entities": [{"name": "Gem", "count": 9, "points": 10}]}]})");
+        Synth synth;
+        game.score = score;
+        EXPECT_EQ(cart::advance_stage(game, synth), StageState::Replaced);
+        EXPECT_EQ(game.record.goal_target, target);
+    }
+}
+
+TEST(CartStart, NobodyBlinksOnWhenTheGameIsOver) {
+    CartGame game = start("{}");
+    game.player.hurt_timer = 1;
+    cart::end_game(game, CartPhase::Lost);
+    EXPECT_EQ(game.player.hurt_timer, 0);
+}
+
 TEST(CartStart, TheHelpNamesWhatReallyEndsTheGame) {
     using namespace std::literals;
     const char* gate = R"("entities": [{"name": "Idol"}, {"name": "Gate", "role": "goal"}])";

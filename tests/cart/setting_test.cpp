@@ -68,6 +68,17 @@ TEST(CartSetting, ReadsTerrain) {
     EXPECT_TRUE(cart.terrain.hills[1].steep);
 }
 
+TEST(CartSetting, MountainsAndHillsOfAVoxelWorldAreItsGround) {
+    const CartRecord cart = read_blocks(R"({"engine": "iso_voxel", "props": [
+        {"kind": "mountain", "x": 2, "w": 8, "d": 6, "h": 5, "covered": true}, {"kind": "hill"}, {"kind": "tree"}]})",
+                                        cart::read_arena, cart::read_props, cart::read_engine, cart::read_terrain);
+    ASSERT_EQ(cart.terrain.hills.size(), 2U);
+    const auto& mountain = cart.terrain.hills[0];
+    EXPECT_EQ(std::tuple(mountain.cx, mountain.rx, mountain.ry, mountain.h), std::tuple(2, 4, 3, 5));
+    EXPECT_TRUE(mountain.steep && mountain.snow);
+    EXPECT_FALSE(cart.terrain.hills[1].steep || cart.terrain.hills[1].snow);
+}
+
 TEST(CartSetting, KeepsTheGroundOutsideOutOfRooms) {
     constexpr const char* OUTER = R"({"engine": "iso_voxel", "terrain": {"slopes": [{}]}})";
     const auto hills = [](CartPlace place, const char* outer, const char* json) {

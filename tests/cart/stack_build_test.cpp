@@ -78,6 +78,15 @@ TEST(StackBuild, BakesExtraModelsThatNothingElseUses) {
     }
 }
 
+// In a battle they replace the engine's; elsewhere it has none.
+TEST(StackBuild, BakesTheCartsOwnBarrelsAndWallsEverywhere) {
+    for (const bool tactics : {false, true}) {
+        CartRecord record = tactics ? battle() : CartRecord();
+        for (const char* name : {"barrel", "wall", "stairs", "crate"}) record.custom_models.push_back(block(name));
+        EXPECT_EQ(stack_cart::extra_custom_models(record).size(), tactics ? 0U : 3U);
+    }
+}
+
 TEST(StackBuild, GivesDriversRivalsInCars) {
     const CartRecord record;
     const uint32_t car = stack_cart::build_step_model(true, record, {.tag = PLAYER}).first.depth;
@@ -95,7 +104,8 @@ TEST(StackBuild, KnowsWhichEntitiesHaveAModel) {
     };
     EXPECT_TRUE(builtin(EntityRole::pickup, EntityLook::orb, 0));
     EXPECT_FALSE(builtin(EntityRole::pickup, EntityLook::gem, 0)); // no such model
-    EXPECT_FALSE(builtin(EntityRole::foe, EntityLook::orb, 0));
+    EXPECT_TRUE(builtin(EntityRole::foe, EntityLook::orb, 0));
+    EXPECT_FALSE(builtin(EntityRole::foe, EntityLook::spike, 0));
     EXPECT_TRUE(builtin(EntityRole::foe, EntityLook::orb, 1));
     EXPECT_FALSE(builtin(EntityRole::foe, EntityLook::figure, 0));
     EXPECT_TRUE(builtin(EntityRole::foe, EntityLook::figure, 1));
@@ -103,6 +113,17 @@ TEST(StackBuild, KnowsWhichEntitiesHaveAModel) {
     EXPECT_FALSE(builtin(EntityRole::foe, EntityLook::orb, 1));
     record.custom_models = {block("thing")};
     EXPECT_FALSE(builtin(EntityRole::pickup, EntityLook::orb, 0));
+}
+
+TEST(StackBuild, NoFoeLooksLikeAFriend) {
+    CartRecord record;
+    record.entities = {entity("bat", EntityRole::foe, EntityLook::spike),
+                       entity("nan", EntityRole::npc, EntityLook::figure)};
+    const auto height_of = [&](const BuildStep& step) {
+        return stack_cart::build_step_model(false, record, step).first.height;
+    };
+    EXPECT_EQ(height_of({.tag = ENTITY, .arg = 0}), height_of({.tag = ENEMY}));
+    EXPECT_NE(height_of({.tag = ENTITY, .arg = 0}), height_of({.tag = ENTITY, .arg = 1}));
 }
 
 TEST(StackBuild, SpreadsTheBakingOverFrames) {

@@ -1,6 +1,7 @@
 #include "engine/cart/stack/frame.h"
 
 #include "engine/cart/cart_game.h"
+#include "engine/cart/modes/modes.h"
 #include "engine/cart/read/load.h"
 #include "engine/ui/font.h"
 
@@ -253,9 +254,9 @@ TEST(StackHud, BadgesLeaveOutTheDeadOfTheFirstTen) {
 TEST(StackHud, PopupsStayInThePicture) {
     for (const size_t characters : {size_t{1}, size_t{58}, size_t{59}, size_t{400}}) {
         BattleWorld world;
-        world.game.popups = {{.text = std::string(characters, 'x'), .at = {-1e30F, 0}, .height = 1}};
-        EXPECT_EQ(world.drawn(2, 140 - 26 - 1), colour::pixel(18, 20, 32)) << characters;
-        EXPECT_EQ(world.drawn(1, 140 - 26 - 1), GROUND) << characters;
+        world.game.popups = {{.text = std::string(characters, 'H'), .at = {-1e30F, 0}, .height = 1, .colour = RED}};
+        EXPECT_EQ(world.drawn(4, 140 - 26), RED) << characters;
+        EXPECT_EQ(world.drawn(2, 140 - 26), GROUND) << characters;
     }
 }
 
@@ -276,14 +277,12 @@ TEST(StackArcade, ShowsPopupsAndTheWordsOfDoors) {
     ArcadeWorld world;
     world.game.record.loop = true;
     world.add_prop(PropKind::doorway, 1);
-    // Both stand in dark boxes.
-    const auto left_edge = [&](std::string_view text, int x, int y) {
-        return world.drawn(x - font::text_width(text) / 2 - 2, y);
-    };
-    EXPECT_EQ(left_edge("ENTER", 196, 102), colour::pixel(18, 20, 32));
-    world.game.popups = {{.text = "+10", .at = {-5, 0}, .height = 1}};
-    EXPECT_EQ(left_edge("+10", 100, 116), colour::pixel(18, 20, 32));
-    EXPECT_EQ(left_edge("ENTER", 196, 102), GROUND);
+    const uint32_t sign = modes::words_over(world.game).at(0).colour;
+    EXPECT_EQ(world.drawn(196 - font::text_width("ENTER") / 2, 95), sign);
+    world.game.popups = {{.text = "+10", .at = {-5, 0}, .height = 1, .colour = RED}};
+    world.drawn(0, 0);
+    EXPECT_GT(std::ranges::count(world.canvas, RED), 20);
+    EXPECT_EQ(std::ranges::count(world.canvas, sign), 0);
 }
 
 TEST(StackArcade, HousesTakeTurnsAndFlowersAreNoSprites) {

@@ -46,6 +46,8 @@ TEST(SurvivorCards, ASmallPoolOffersFewer) {
 
 TEST(SurvivorCards, LaterActsOfferMoreEpics) {
     Draft draft;
+    draft.game.record.wave_mode = WaveMode::survivor;
+    draft.game.stages.assign(6, draft.game.record);
     const auto epics = [&](uint32_t stage) {
         draft.game.stage = stage;
         int count = 0;

@@ -154,33 +154,19 @@ TEST_F(SurvivorScreen, HudShowsTheFirstBossThatHasAppeared) {
 }
 
 TEST_F(SurvivorScreen, CrateIsLabelledOnceItHasLanded) {
+    game.record.wave_mode = WaveMode::survivor;
+    game.phase = CartPhase::Play;
     run.crate_kind = Buff::Haste;
-    run.crate.x = -1e30F; // far to the left
     run.crate_height = 0.2F;
-    draw_hud();
-    const Canvas without = canvas;
+    EXPECT_FALSE(roguelike::crate_word(game));
     run.crate_height = 0.05F;
-    draw_hud();
-    EXPECT_NE(canvas, without);
-    int left = FRAME_WIDTH;
-    for (int y = 20; y < 270; ++y) {
-        for (int x = 0; x < left; ++x) {
-            if (canvas.at(x, y) != without.at(x, y)) left = x;
-        }
-    }
-    EXPECT_EQ(left, 4);
+    EXPECT_EQ(roguelike::crate_word(game).value().text, "CRATE");
+    run.crate_progress = 0.456F;
+    EXPECT_EQ(roguelike::crate_word(game).value().text, "46%");
 
-    run.crate.x = run.crate.y = -30; // above the screen's edge
-    for (const int plates_end : {21, 46}) {
-        run.crate_kind = Buff::None;
-        draw_hud();
-        const Canvas plates = canvas;
-        run.crate_kind = Buff::Haste;
-        draw_hud();
-        const uint32_t* changed = std::mismatch(plates.data(), plates.data() + FRAME_PIXELS, canvas.data()).first;
-        EXPECT_GT((changed - plates.data()) / FRAME_WIDTH, plates_end);
-        add_boss(1, 1);
-    }
+    EXPECT_EQ(roguelike::plates_end(game), 24);
+    add_boss(1, 1);
+    EXPECT_EQ(roguelike::plates_end(game), 49);
 }
 
 TEST_F(SurvivorScreen, RunOverTellsHowTheRunEnded) {

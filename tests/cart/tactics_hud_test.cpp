@@ -103,7 +103,7 @@ TEST(TacticsHud, TheRosterStandsBetweenItsLimits) {
     struct Case {
         int allies, foes, left, right;
     };
-    for (const auto& [allies, foes, left, right] : {Case{5, 4, 74, 284}, {6, 6, 62, 341}, {10, 9, 62, 359}}) {
+    for (const auto& [allies, foes, left, right] : {Case{5, 4, 80, 290}, {6, 6, 80, 347}, {10, 9, 80, 349}}) {
         Display display(allies, foes);
         display.draw();
         const Area area = display.area(ROSTER);

@@ -67,6 +67,18 @@ std::string town(float half_w, float half_h, std::string_view world) {
                                          {{"name": "keeper", "role": "npc", "count": 2}}]}})", half_w, half_h, world);
 }
 
+TEST(TownWalk, WatersThatCrossOrMeetPartNobody) {
+    for (const std::string_view second : {R"({"points": [[2.5, -15], [-1.25, 15]], "width": 2})",
+                                          R"({"points": [[-7.5, -15], [3.75, 15]], "width": 3.5})",
+                                          R"({"points": [[2, 0], [2, 15]], "width": 3})"}) {
+        for (const int seed : {3, 9, 13}) {
+            const std::string world = text::format(
+                R"("seed": {}, "waterways": [{{"points": [[-20, 0], [20, -1]], "width": 3}}, {}])", seed, second);
+            EXPECT_EQ(find_lost(town(20, 15, world)), "") << second << ' ' << seed;
+        }
+    }
+}
+
 // A town as somebody might plan it: a river from edge to edge, houses beside it, walls and paths anywhere.
 class Planner {
 public:

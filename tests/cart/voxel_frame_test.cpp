@@ -57,8 +57,7 @@ TEST(VoxelFrame, TellsHowTheViewIsTurned) {
         const Canvas drawn = stage.draw();
         Canvas again = drawn; // the right text once more changes nothing
         const int x = 354 - font::text_width(hint);
-        font::draw_text(again, x + 1, 257, hint, colour::pixel(12, 14, 18));
-        font::draw_text(again, x, 256, hint, colour::pixel(236, 228, 208));
+        font::draw_text(again, x, 246, hint, colour::pixel(236, 228, 208), colour::pixel(12, 14, 18));
         EXPECT_EQ(again, drawn) << hint;
         stage.game.record.loop = true;
         EXPECT_NE(stage.draw(), drawn) << hint;
@@ -94,8 +93,8 @@ TEST(VoxelFrame, WritesTheResultAndTheWordsOfDoors) {
     voxel_cart::look_at(stage.world, {});
     const ScreenPoint scroll{num::round_to_i32(stage.world.camera_x), num::round_to_i32(stage.world.camera_y)};
     const ScreenPoint at = voxel_cart::project_to_screen(stage.world, stage.game, scroll, 0, 0);
-    const Popup word = modes::door_words(stage.game).at(0);
-    EXPECT_TRUE(stands_there(at.x, at.y - 37, "ENTER", word.colour));
+    const Popup word = modes::words_over(stage.game).at(0);
+    EXPECT_TRUE(stands_there(at.x, at.y - 51, "ENTER", word.colour));
 
     stage.game.phase = CartPhase::Won;
     EXPECT_TRUE(stands_there(180, 130, stage.game.status_line().footer, colour::pixel(255, 196, 55)));
@@ -126,7 +125,7 @@ TEST(VoxelFrame, CuesLightUpWhatFewLampsLeaveDark) {
     stage.game.voxel_cues.assign(3, {"hearth", "", 0, 0, 1, 1});
     EXPECT_EQ(lights(), 3U); // by day
     stage.world.time_of_day = 0;
-    EXPECT_EQ(lights(), 24U + 5 + 1);
+    EXPECT_EQ(lights(), 1U + 24 + 5 + 1);
     stage.game.actors.assign(60, {});
-    EXPECT_EQ(lights(), 24U + 46);
+    EXPECT_EQ(lights(), 1U + 24 + 46);
 }

@@ -17,16 +17,15 @@ namespace {
 void draw_style_line(Canvas& canvas, uint8_t style) {
     constexpr std::array<std::string_view, 3> LINES = {"L1/R1 Night", "L1/R1 Sunset", "L1/R1 Day"};
     const std::string_view line = LINES[style];
-    const int x = 354 - font::text_width(line);
-    font::draw_text(canvas, x + 1, 7, line, 0xFF120E0C);
-    font::draw_text(canvas, x, 6, line, 0xFFD0E4EC);
+    font::draw_text(canvas, 354 - font::text_width(line), 6, line, 0xFFD0E4EC, 0xFF120E0C);
 }
 
-void draw_popups(const CoreFrame& frame, const std::vector<Popup>& popups, Canvas& canvas) {
-    for (const Popup& popup : popups) {
-        const float height = popup.height - cart::ground_height(frame.record, popup.at);
-        cart::draw_popup(canvas, popup, frame.column_of(popup.at.x) - frame.core.scroll_x,
-                         num::to_i32(frame.ground() - 16 * height), true);
+void draw_words(const CoreFrame& frame, const CartGame& game, Canvas& canvas) {
+    cart::Words words(canvas);
+    for (const Popup& word : modes::words_over(game)) {
+        const float height = word.height - cart::ground_height(frame.record, word.at);
+        const int x = frame.column_of(word.at.x) - frame.core.scroll_x;
+        words.write(word, {static_cast<float>(x), frame.ground() - 16 * height});
     }
 }
 
@@ -86,7 +85,6 @@ void CoreCart::draw(const CartGame& game, Canvas& canvas) {
     core_cart::draw_bolts(frame, game);
     core_cart::draw_weather(frame);
     core.render(canvas);
-    core_cart::draw_popups(frame, game.popups, canvas);
-    core_cart::draw_popups(frame, modes::door_words(game), canvas);
-    if (!game.record.loop) core_cart::draw_style_line(canvas, style);
+    core_cart::draw_words(frame, game, canvas);
+    if (!game.record.loop && game.shows_words) core_cart::draw_style_line(canvas, style);
 }

@@ -9,7 +9,7 @@
 namespace core_cart {
 namespace {
 
-constexpr uint8_t IN_FRONT = 26;     // of almost everything
+constexpr uint8_t IN_FRONT = 29;     // of all that is lit; up to 28 things are silhouettes
 constexpr uint8_t BEHIND_TOWN = 179; // behind all that stands on the ground
 constexpr uint8_t AMONG_THINGS = 110;
 
@@ -201,7 +201,10 @@ void draw_snow(const CoreFrame& frame) {
                            .normal_y = -40,
                            .emission = 20};
         frame.core.plot(num::to_i32(x), num::to_i32(y), flake);
-        if (nearness == 2) frame.core.plot(num::to_i32(x) + 1, num::to_i32(y), flake);
+        const int32_t size = num::to_i32(nearness);
+        for (int32_t i = 1; i < size * size; ++i) {
+            frame.core.plot(num::to_i32(x) + i % size, num::to_i32(y) + i / size, flake);
+        }
     }
 }
 

@@ -86,7 +86,7 @@ void draw_tower(RenderContext& context, const BuildingSpec& spec, float eaves) {
         draw_ivy(context, frame, spec.seed + 13, width, top - spec.base, spec.base);
     }
     if (!ruined) draw_tower_cap(context, spec, x, y, top, radius);
-    context.cast_shadow_blob(2, x, y, top / 2, radius, 0.3F);
+    cast_tower_shadow(context, {x, y}, top, radius);
 }
 
 // --- Houses ---

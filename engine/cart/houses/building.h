@@ -92,5 +92,7 @@ void draw_ivy(RenderContext& context, const FacadeFrame& frame, uint32_t seed, f
 
 // --- Towers (round_tower.cpp) ---
 void draw_round_tower(RenderContext& context, const BuildingSpec& spec, float x, float y, float top, float radius);
+// From its foot on: a single disc would lie beside it.
+void cast_tower_shadow(RenderContext& context, Vec2 at, float height, float radius);
 
 } // namespace cart_render

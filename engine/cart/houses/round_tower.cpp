@@ -72,4 +72,10 @@ void draw_round_tower(RenderContext& context, const BuildingSpec& spec, float x,
     draw_windows(context, spec, drum);
 }
 
+void cast_tower_shadow(RenderContext& context, Vec2 at, float height, float radius) {
+    for (const float part : {1 / 6.0F, 1 / 3.0F, 1 / 2.0F}) {
+        context.cast_shadow_blob(2, at.x, at.y, part * height, radius, 0.3F);
+    }
+}
+
 } // namespace cart_render

@@ -249,7 +249,8 @@ void pick_next_delivery(CartGame& game) {
     state.delivery_target = recipients[state.delivery_chapter % recipients.size()];
     state.parcel_kind = static_cast<uint8_t>(state.delivery_chapter % PARCELS.size());
     state.fragile_warning_armed = true;
-    game.message = PARCELS[state.parcel_kind].errand;
+    const std::string& name = game.record.entities[game.actors[*state.delivery_target].entity].name;
+    game.message = text::format("{} for {}", PARCELS[state.parcel_kind].name, name);
 }
 
 bool can_walk_ashore(const CartRecord& record, Vec2 at) {

@@ -29,7 +29,7 @@ void add_runs(CartGame& game, uint32_t runs) {
     CricketMatch& match = game.cricket;
     match.runs += runs;
     match.batter_runs[match.batter % BATTERS.size()] += runs;
-    game.score = match.runs * 10;
+    game.score += runs * 10;
     cart::record_high_score(game);
 }
 
@@ -130,7 +130,11 @@ bool swing(CricketStep& step, bool judged) {
     step.synth.push_noise_burst(NoiseFilter::HighPass, 2200, 0.8F, 0.09F, 0.1F);
     if (judged) return false;
     const Contact contact = meet_ball(step);
-    if (contact.quality == 0) return false;
+    if (contact.quality == 0) {
+        const Actor& ball = step.ball;
+        step.game.player.swing_timer = std::fmax((DEAD_AT - ball.flight.progress) * ball.flight.duration, 0.28F);
+        return false;
+    }
     strike(step, contact, loft && !drive);
     return true;
 }

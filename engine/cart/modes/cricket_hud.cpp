@@ -27,21 +27,14 @@ void centre(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour
     font::draw_text(canvas, x - font::text_width(text) / 2, y, text, colour);
 }
 
-void draw_pace_bar(Canvas& canvas, float meter) {
+void draw_pace_bar(const CricketMatch& match, Canvas& canvas) {
+    if (match.batting || match.state != CricketState::PowerMeter) return;
     for (int x = 0; x < 140; ++x) {
         const float off_centre = std::fabs(static_cast<float>(x) / 140 - 0.5F);
         const uint32_t colour = off_centre < 0.12F ? 0xFF76D45C : off_centre < 0.25F ? 0xFF4AC4EC : 0xFF3E44BA;
         ui::fill_rect_plain(canvas, 110 + x, 224, 1, 12, colour);
     }
-    ui::fill_rect_plain(canvas, 110 + num::to_i32(137 * meter), 222, 3, 14, 0xFFF2FCFF);
-}
-
-void draw_prompts(const CartGame& game, RenderContext& context) {
-    const CricketMatch& match = game.cricket;
-    if (match.batting && match.state == CricketState::InPlay && !match.running) {
-        draw_word_at(context, "[A] RUN!", 0xFFA8F688, {game.player.at.x, game.player.at.y, 2.8F}, -22, -6);
-    }
-    if (!match.batting && match.state == CricketState::PowerMeter) draw_pace_bar(context.frame_colour, match.meter);
+    ui::fill_rect_plain(canvas, 110 + num::to_i32(137 * match.meter), 222, 3, 14, 0xFFF2FCFF);
 }
 
 std::string chase_text(const CartGame& game) {
@@ -100,13 +93,19 @@ void draw_match_over(const CartGame& game, Canvas& canvas) {
 
 } // namespace
 
+void add_cricket_words(const CartGame& game, std::vector<Popup>& words) {
+    const CricketMatch& match = game.cricket;
+    if (game.phase != CartPhase::Play || !match.batting || match.state != CricketState::InPlay || match.running) return;
+    words.push_back({"[A] RUN!", game.player.at, 3.4F, 0xFFA8F688});
+}
+
 void draw_cricket_hud(const CartGame& game, RenderContext& context) {
     Canvas& canvas = context.frame_colour;
-    if (game.id() != CHAMPIONSHIP || game.phase == CartPhase::Intro) return draw_prompts(game, context);
+    if (game.id() != CHAMPIONSHIP || game.phase == CartPhase::Intro) return draw_pace_bar(game.cricket, canvas);
     const bool over = game.phase == CartPhase::Won || game.phase == CartPhase::Lost;
     draw_scoreboard(game, canvas);
     if (over) return draw_match_over(game, canvas);
-    draw_prompts(game, context);
+    draw_pace_bar(game.cricket, canvas);
     if (game.cricket.innings_timer > 0) draw_bowling_banner(game.cricket, canvas);
 }
 

@@ -47,7 +47,11 @@ void snuff_lantern(CartGame& game, Synth& synth) {
 }
 
 void enter_hall(CartGame& game, uint32_t hall, Synth& synth) {
-    enter_from_outside(game, hall, VAULT_STEP_OUT, VAULT_DOOR_SILENCE);
+    if (game.interior_state.inside_room) {
+        enter_from_room(game, hall, VAULT_DOOR_SILENCE);
+    } else {
+        enter_from_outside(game, hall, VAULT_STEP_OUT, VAULT_DOOR_SILENCE);
+    }
     cart::push_popup(game, game.record.title, 0xFF6CE0FF, game.player.at, 2.2F);
     game.message = text::format("Entered {} · Steal relics & exit doorway!", game.record.title);
     synth.push_tone(ToneWave::Triangle, 440, 620, 0.12F, 0.08F);
@@ -77,22 +81,25 @@ StageState update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& s
 
     const CartProp* door = door_at_player(game);
     if (door == nullptr) return StageState::GoesOn;
-    if (state.inside_room) {
-        leave_hall(game, synth);
-    } else if (door->room < game.record.interiors.size()) {
+    const bool leads_out = state.inside_room && door->room == state.current_room;
+    if (!leads_out && door->room < cart::goal_record(game).interiors.size()) {
         enter_hall(game, door->room, synth);
+    } else if (state.inside_room) {
+        leave_hall(game, synth);
     } else {
         return StageState::GoesOn;
     }
     return StageState::Replaced;
 }
 
+void add_heist_words(const CartGame& game, std::vector<Popup>& words) {
+    if (!game.popups.empty() || !lit_lantern_near(game, SNUFF_REACH)) return;
+    words.push_back({"[B] SNUFF", game.player.at, 3.5F, 0xFFFFE0A4});
+}
+
 void draw_heist_hud(const CartGame& game, RenderContext& context) {
     const bool lit = game.interior_state.in_torchlight;
-    draw_sign_box(context.frame_colour, lit ? "LIT! SEEN FAR" : "IN SHADOW", lit ? 0xFF4EC4FF : 0xFFEECE88);
-    if (game.popups.empty() && lit_lantern_near(game, SNUFF_REACH)) {
-        draw_word_at(context, "[B] SNUFF", 0xFFFFE0A4, {game.player.at.x, game.player.at.y, 2.8F}, -24, -8);
-    }
+    draw_sign_box(game, context.frame_colour, lit ? "LIT! SEEN FAR" : "IN SHADOW", lit ? 0xFF4EC4FF : 0xFFEECE88);
 }
 
 } // namespace modes

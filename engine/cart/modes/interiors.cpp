@@ -30,14 +30,14 @@ void go_in(CartGame& game, uint32_t room, Synth& synth) {
     show_title(game);
     const bool from_the_side = cart::is_side_view(game.record);
     game.message = text::format("Inside {} · {}", game.record.title,
-                                from_the_side ? "Stop at a door to leave" : "Walk to south door to exit");
+                                from_the_side ? "Stop at a door to leave" : "Walk to a door to leave");
     synth.push_tone(ToneWave::Triangle, 440, 620, 0.11F, 0.08F);
 }
 
 void go_on(CartGame& game, uint32_t room, Synth& synth) {
     enter_from_room(game, room, DOOR_SILENCE);
     show_title(game);
-    game.message = text::format("{} · Use stairs or south door", game.record.title);
+    game.message = text::format("{} · Use stairs or a door to leave", game.record.title);
     synth.push_tone(ToneWave::Triangle, 520, 740, 0.11F, 0.08F);
 }
 
@@ -65,7 +65,10 @@ void wait_for_doors(CartGame& game, const CartProp* door, float dt) {
 
 std::string_view sign_of(const CartGame& game, const CartProp& door) {
     if (game.interior_state.inside_room) return door.room == game.interior_state.current_room ? "EXIT" : "STAIRS";
-    if (game.record.id.find("-room-") == std::string::npos) return "ENTER";
+    const size_t room = game.record.id.rfind("-room-"); // and its number, not a word of the title
+    if (room == std::string::npos || game.record.id.find_first_not_of("0123456789", room + 6) != std::string::npos) {
+        return "ENTER";
+    }
     return door.y < 0 ? "STAIRS" : "EXIT";
 }
 
@@ -91,24 +94,18 @@ StageState update_interiors(CartGame& game, Synth& synth, float dt) {
     return StageState::Replaced;
 }
 
-std::vector<Popup> door_words(const CartGame& game) {
-    std::vector<Popup> words;
-    if (!game.popups.empty()) return words;
+void add_door_words(const CartGame& game, std::vector<Popup>& words) {
+    if (!game.popups.empty()) return;
     for (const CartProp& prop : game.record.props) {
         if (prop.kind != PropKind::doorway) continue;
         if (distance_to_door(game, prop) >= 3) continue;
-        words.push_back({std::string(sign_of(game, prop)), prop.x, prop.y, 2.7F, SIGN_COLOUR});
+        words.push_back({std::string(sign_of(game, prop)), prop.at(), 3.4F, SIGN_COLOUR});
     }
-    return words;
 }
 
 void draw_room_sign(const CartGame& game, RenderContext& context) {
-    if (game.interior_state.inside_room) {
-        draw_sign_box(context.frame_colour, text::upper(game.record.title), TITLE_COLOUR);
-    }
-    for (const Popup& word : door_words(game)) {
-        draw_word_at(context, word.text, word.colour, {word.at.x, word.at.y, word.height}, -14, -10);
-    }
+    if (!game.interior_state.inside_room) return;
+    draw_sign_box(game, context.frame_colour, text::upper(game.record.title), TITLE_COLOUR);
 }
 
 void set_up_rooms(CartGame& game) {

@@ -10,6 +10,12 @@
 
 namespace modes {
 
+// --- Words over the world (words.cpp) ---
+
+// What every engine writes over its picture, the most important first: popups, then what the mode points out. Most of
+// that waits until no popup is shown.
+std::vector<Popup> words_over(const CartGame& game);
+
 // The id of the built-in cricket cart, which has a few things of its own.
 inline constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
 
@@ -19,6 +25,7 @@ StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& s
 void pick_next_delivery(CartGame& game);
 bool can_walk_ashore(const CartRecord& record, Vec2 at);
 std::optional<Vec2> find_landing_spot(const CartGame& game, Vec2 at);
+void add_courier_words(const CartGame& game, std::vector<Popup>& words);
 void draw_courier_hud(const CartGame& game, RenderContext& context);
 
 // --- Rooms (interiors.cpp) ---
@@ -26,13 +33,14 @@ void draw_courier_hud(const CartGame& game, RenderContext& context);
 StageState update_interiors(CartGame& game, Synth& synth, float dt);
 // Forgets what happened in the rooms.
 void set_up_rooms(CartGame& game);
-// What is written over the doors near the player: ENTER, EXIT or STAIRS. Nothing while popups are shown.
-std::vector<Popup> door_words(const CartGame& game);
+// ENTER, EXIT or STAIRS over the doors near the player.
+void add_door_words(const CartGame& game, std::vector<Popup>& words);
 void draw_room_sign(const CartGame& game, RenderContext& context);
 
 // --- Stealth heist (heist.cpp) ---
 StageState update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 bool lantern_is_lit(const CartGame& game, uint32_t prop);
+void add_heist_words(const CartGame& game, std::vector<Popup>& words);
 void draw_heist_hud(const CartGame& game, RenderContext& context);
 
 // --- Street cricket (cricket.cpp, cricket_bat.cpp, cricket_bowl.cpp, cricket_hud.cpp) ---
@@ -40,6 +48,7 @@ void set_up_cricket(CartGame& game);
 StageState update_cricket(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 void batter_out(CartGame& game, std::string_view how, Synth& synth);
 StageState check_match_end(CartGame& game, Synth& synth);
+void add_cricket_words(const CartGame& game, std::vector<Popup>& words);
 void draw_cricket_hud(const CartGame& game, RenderContext& context);
 
 } // namespace modes

@@ -5,7 +5,9 @@
 #include "engine/cart/stage/stage.h"
 #include "engine/record/side_view.h"
 #include "engine/render/math.h"
+#include "engine/ui/draw.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 #include <cmath>
@@ -63,7 +65,7 @@ void place_room_actors(CartGame& game) {
     game.actors.clear();
     cart::place_actors(game);
     for (const uint32_t index : game.interior_state.room_removed_lists[game.interior_state.current_room]) {
-        game.actors.at(index).alive = false;
+        if (index < game.actors.size()) game.actors[index].alive = false; // rules may have brought more
     }
 }
 
@@ -156,20 +158,19 @@ void leave_room(CartGame& game, float silence) {
     game.rebake = true;
 }
 
-void draw_sign_box(Canvas& canvas, std::string_view text, uint32_t colour) {
-    const int end = std::min(73 + 6 * static_cast<int>(text::char_count(text)), FRAME_WIDTH) - 1;
-    for (int y = 5; y <= 16; ++y) {
-        for (int x = 63; x <= end; ++x) {
-            const bool frame = y == 5 || y == 16 || x == 63 || x == end;
-            canvas.at(x, y) = frame ? BOX_FRAME : BOX_INSIDE;
-        }
+void draw_sign_box(const CartGame& game, Canvas& canvas, std::string_view text, uint32_t colour) {
+    const bool below_plates = game.record.wave_mode == WaveMode::survivor;
+    const int top = below_plates ? 25 : 5;
+    int left = 63;
+    if (const StatusLine status = game.status_line(); !below_plates && !status.chips.empty()) {
+        const StatusChip& hearts = status.chips.front();
+        left = std::max(left, 20 + 6 * static_cast<int>(text::char_count(hearts.text) + hearts.pips));
     }
-    font::draw_text(canvas, 68, 7, text, colour);
-}
-
-void draw_word_at(RenderContext& context, std::string_view word, uint32_t colour, Vec3 point, float dx, float dy) {
-    const Projected at = context.project(point.x, point.y, point.z);
-    font::draw_text(context.frame_colour, num::to_i32(at.x + dx), num::to_i32(at.y + dy), word, colour, WORD_OUTLINE);
+    const std::string shown = text::fit_width(text, FRAME_WIDTH - 12 - left);
+    const int width = 10 + 6 * static_cast<int>(text::char_count(shown));
+    ui::fill_rect_plain(canvas, left, top, width, 12, BOX_FRAME);
+    ui::fill_rect_plain(canvas, left + 1, top + 1, width - 2, 10, BOX_INSIDE);
+    font::draw_text(canvas, left + 5, top + 2, shown, colour);
 }
 
 } // namespace modes

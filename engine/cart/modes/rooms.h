@@ -18,10 +18,7 @@ void enter_from_outside(CartGame& game, uint32_t room, float step, float silence
 void enter_from_room(CartGame& game, uint32_t room, float silence);
 void leave_room(CartGame& game, float silence);
 
-// The framed box at the top left with a line of text.
-void draw_sign_box(Canvas& canvas, std::string_view text, uint32_t colour);
-inline constexpr uint32_t WORD_OUTLINE = 0xFF1E161A;
-// A word over a world point, outlined.
-void draw_word_at(RenderContext& context, std::string_view word, uint32_t colour, Vec3 point, float dx, float dy);
+// The framed box at the top with a line of text, beside the player's hearts.
+void draw_sign_box(const CartGame& game, Canvas& canvas, std::string_view text, uint32_t colour);
 
 } // namespace modes

@@ -45,14 +45,13 @@ inline constexpr std::array<DeliveryKind, 4> DELIVERIES = {{
 struct Parcel {
     std::string_view name;
     uint32_t colour; // of the particles when it is delivered
-    std::string_view errand;
 };
 
 inline constexpr std::array<Parcel, 5> PARCELS = {{
-    {"DAWN LOAVES", 0xFF60B8EA, "Ch 1: Dock West Quay (B) for Baker Marco!"},
-    {"MURANO GLASS", 0xFFF2DA8A, "Ch 2: Carry Murano Glass gently to Elena!"},
-    {"VIOLIN STRINGS", 0xFF5486E2, "Ch 3: Bring strings to Maestro Antonio!"},
-    {"CARNIVAL MASK", 0xFFE080D8, "Ch 4: Deliver gilded Mask to Sofia!"},
-    {"FESTIVAL LANTERN", 0xFF56DAFC, "Ch 5: Finale! Piazza San Marco Lantern!"},
+    {"DAWN LOAVES", 0xFF60B8EA},
+    {"MURANO GLASS", 0xFFF2DA8A},
+    {"VIOLIN STRINGS", 0xFF5486E2},
+    {"CARNIVAL MASK", 0xFFE080D8},
+    {"FESTIVAL LANTERN", 0xFF56DAFC},
 }};
 inline constexpr uint8_t FRAGILE_PARCEL = 1;

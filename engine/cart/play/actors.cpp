@@ -254,7 +254,7 @@ StageState collect(Step& step, uint32_t index) {
     const uint32_t multiplier = raise_combo(game);
     const uint32_t points = multiplier * step.entity.points;
     game.score += points;
-    ++game.collected;
+    if (!step.entity.is_gift || game.record.mode == CartMode::heist) ++game.collected;
 
     const StageState state = fire_event(game, "collect", step.entity.name, step.synth);
     if (state == StageState::Replaced) return state;
@@ -299,7 +299,7 @@ StageState touch_foe(Step& step, uint32_t index) {
 StageState reach_goal(Step& step) {
     CartGame& game = step.game;
     const bool heist = goal_record(game).mode == CartMode::heist;
-    if (game.record.goal_kind != GoalKind::reach && !heist) return StageState::GoesOn;
+    if (goal_record(game).goal_kind != GoalKind::reach && !heist) return StageState::GoesOn;
     if (heist && game.collected == 0) {
         game.message = "Steal at least 1 relic before escaping!";
         return StageState::GoesOn;

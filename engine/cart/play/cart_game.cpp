@@ -29,11 +29,13 @@ std::vector<CartRecord> stages_of(CartRecord& record) {
 
 std::vector<std::string> help_lines_of(const CartRecord& record) {
     if (!record.help_lines.empty()) return record.help_lines;
-    return {cart::goal_text(record), "D-Pad to move. A to act and to talk."};
+    std::vector<std::string> lines{"D-Pad to move. A to act and to talk."};
+    if (record.levels.empty()) lines.insert(lines.begin(), cart::goal_text(record)); // each stage has its own
+    return lines;
 }
 
 uint32_t stored_best(const CartRecord& record) {
-    if (!record.high_score) return 0;
+    if (!record.high_score && std::ranges::none_of(record.levels, &CartRecord::high_score)) return 0;
     const std::vector<save::BestScore> scores = save::load_highscores(save::save_dir());
     const auto best = std::ranges::find(scores, save::file_key(record.id), &save::BestScore::key);
     return best == scores.end() ? 0 : best->score;
@@ -90,12 +92,18 @@ void CartGame::start_over(RenderContext& context) {
 void CartGame::drop_world() {
     static_cast<BakedWorld&>(*this) = {};
     outside_world = {};
+    script.reset(); // with its stack and tables; a restart compiles it anew
     rebake = true;
 }
 
 Outcome CartGame::outcome() const {
     if (phase == CartPhase::Won) return Outcome::Won;
     return phase == CartPhase::Lost ? Outcome::Lost : Outcome::Playing;
+}
+
+bool CartGame::has_unsaved_run() const {
+    const bool got_on = stage > 0 || wave > 1 || record.wave_mode == WaveMode::survivor;
+    return got_on && phase != CartPhase::Camp && outcome() == Outcome::Playing;
 }
 
 uint8_t CartGame::select_owner() const { return record.wave_mode == WaveMode::survivor ? 2 : 0; }

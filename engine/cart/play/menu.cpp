@@ -108,7 +108,7 @@ PauseMenu courier_menu(const CartGame& game) {
     const std::string_view parcel =
         courier.parcel_kind < PARCELS.size() ? PARCELS[courier.parcel_kind].name : "NONE (Visit Central Depot)";
     PauseMenu menu{.title = text::format("{} · VENICE JOURNAL", game.title()),
-                   .subtitle = "Cozy Canal Story · Press B at quays to step ashore",
+                   .subtitle = "Canal story · B at a quay: step ashore",
                    .items = {}};
     menu.items = {
         row("Resume Venice Courier", "resume"),
@@ -247,7 +247,6 @@ PauseReply CartGame::pause_action(std::string_view action, PauseInput input, Ren
     }
     if (action == "rogue_camp" && record.wave_mode == WaveMode::survivor) {
         cart::restart_run(*this);
-        phase = CartPhase::Camp;
         return {PauseReply::Resume};
     }
     const auto* reply = std::ranges::find(REPLIES, action, &std::pair<std::string_view, PauseReply::Code>::first);

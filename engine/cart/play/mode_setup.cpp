@@ -31,7 +31,7 @@ void set_up_waves(CartGame& game) {
     modes::dismiss_foes(game);
     game.message = game.record.wave_mode == WaveMode::survivor
                        ? text::format("{} · Wave 1", roguelike::act_title(game))
-                       : text::format("WAVE 1 · Monsters approaching! ({} left)", game.record.wave_size);
+                       : text::format("WAVE 1 ({} monsters)", game.record.wave_size);
 }
 
 void start_survivor_run(CartGame& game) {
@@ -68,6 +68,8 @@ void set_up_courier(CartGame& game) {
 
 void set_up_modes(CartGame& game, bool keep_lives) {
     tactics::set_up(game);
+    game.wave = 1;
+    game.wave_state = {}; // upgrades of an earlier stage
     if (game.record.wave_mode != WaveMode::none) set_up_waves(game);
     if (game.record.wave_mode != WaveMode::survivor) {
         game.survivor_run.buff = Buff::None; // nothing would end it here

@@ -67,7 +67,28 @@ Result<std::unique_ptr<ScriptProgram>> run_script_start(CartGame& game) {
 // The name of the first entity of a role; empty when there is none.
 std::string_view first_name(const CartRecord& record, EntityRole role) {
     const auto entity = std::ranges::find(record.entities, role, &CartEntity::role);
-    return entity == record.entities.end() ? std::string_view() : std::string_view(entity->name);
+    if (entity != record.entities.end()) return entity->name;
+    for (const CartRecord& room : record.interiors) {
+        if (const std::string_view name = first_name(room, role); !name.empty()) return name;
+    }
+    return {};
+}
+
+// More than any goal asks for where things come back, or where a script or a rule gives the points.
+uint32_t points_to_get(const CartRecord& record) {
+    uint32_t points = 0;
+    for (const CartEntity& entity : record.entities) {
+        if (entity.role == EntityRole::ball || entity.respawn) return UINT16_MAX;
+        if (entity.role == EntityRole::pickup || entity.role == EntityRole::foe) points += entity.count * entity.points;
+    }
+    return points > 0 ? points : UINT16_MAX;
+}
+
+// Where the points of the stages before would win this one as it begins, its goal counts from here on.
+void renew_score_goal(CartGame& game) {
+    CartRecord& record = game.record;
+    if (record.goal_kind != GoalKind::score || game.score < std::max(record.goal_target, 1U)) return;
+    record.goal_target = game.score + std::min(record.goal_target, points_to_get(record));
 }
 
 // What is to be done where the cart's goal decides nothing.
@@ -97,6 +118,7 @@ void CartGame::restart(bool keep_lives) {
     seed_chances(*this);
     cart::place_actors(*this);
 
+    renew_score_goal(*this);
     phase = !keep_lives && record.intro ? CartPhase::Intro : CartPhase::Play;
     const std::string goal = cart::goal_text(record);
     message = stages.size() > 1 ? text::format("Stage {}/{} · {}", stage + 1, stages.size(), goal) : goal;

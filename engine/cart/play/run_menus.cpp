@@ -232,6 +232,7 @@ void upgrade_draft(CartGame& game, const Buttons& buttons, Synth& synth) {
 void retry_run(CartGame& game) {
     const uint32_t hero = std::min<uint32_t>(game.survivor_run.hero, HEROES.size() - 1);
     restart_run(game);
+    if (game.phase != CartPhase::Camp) return;
     game.survivor_run.hero = hero;
     game.survivor_run.meta.selected_hero = static_cast<uint8_t>(hero);
     game.survivor_run.camp_cursor = hero;
@@ -259,8 +260,7 @@ void build_menu_input(CartGame& game, const Buttons& buttons, Synth& synth) {
     }
     if (leaves) {
         run.build_menu = false;
-        return_to_first_stage(game);
-        game.phase = CartPhase::Camp;
+        restart_run(game);
         move_sound(synth);
         return;
     }
@@ -311,7 +311,6 @@ void run_over_input(CartGame& game, const Buttons& buttons, Synth& synth) {
         confirm_sound(synth);
     } else if (a || buttons.pressed(&HeldButtons::b)) {
         restart_run(game);
-        game.phase = CartPhase::Camp;
         move_sound(synth);
     }
 }
@@ -327,6 +326,9 @@ bool build_menu_frame(CartGame& game, const Buttons& buttons, Synth& synth) {
     return true;
 }
 
-void restart_run(CartGame& game) { return_to_first_stage(game); }
+void restart_run(CartGame& game) {
+    return_to_first_stage(game);
+    if (game.phase != CartPhase::Camp) game.phase = CartPhase::Play; // without the intro
+}
 
 } // namespace cart

@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t BLUE = 0xFF6D4927;
 constexpr uint32_t RED = 0xFF2B39B5;
-constexpr uint32_t WAVE_CHIP = 0xFF2494D6;
+constexpr uint32_t WAVE_CHIP = 0xFF10649C;
 constexpr uint32_t STAGE_CHIP = 0xFF609848;
 constexpr uint32_t BEST_CHIP = 0xFF3E5C76;
 
@@ -27,6 +27,7 @@ std::string progress_text(const CartGame& game) {
     if (record.mode == CartMode::boat) {
         return text::format("Ch {}/5", std::min(game.courier_state.delivery_chapter + 1, 5U));
     }
+    if (record.mode == CartMode::cricket) return text::format("{}/{}", game.cricket.runs, game.cricket.wickets);
     if (record.mode == CartMode::heist) return text::format("${}", game.score);
     if (record.wave_mode != WaveMode::none) return text::format("{}", game.score);
     if (record.goal_kind == GoalKind::collect) {
@@ -42,16 +43,19 @@ std::string progress_text(const CartGame& game) {
 std::vector<StatusChip> chips_of(const CartGame& game) {
     const CartRecord& record = cart::goal_record(game);
     std::vector<StatusChip> chips;
-    if (record.mode == CartMode::cricket) return chips;
+    if (game.id() == modes::CHAMPIONSHIP) return chips; // it has a scoreboard
 
     chips.push_back(chip(progress_text(game), RED));
     if (record.mode != CartMode::boat) {
-        chips.back().pips = record.player.lives;
+        chips.back().pips = std::max(record.player.lives, game.lives); // a run gives more
         chips.back().filled_pips = game.lives;
         if (record.time_limit > 0 && cart::goal_ends_stage(record)) {
             const float left = std::ceil(std::fmax(record.time_limit - game.play_time, 0.0F));
             chips.push_back(chip(text::format("{}s", num::to_u32(left)), BLUE));
         }
+    }
+    if (record.mode == CartMode::cricket && !game.cricket.batting) {
+        chips.push_back(chip(text::format("AI {}/{}", game.cricket.rival_runs, game.cricket.rival_wickets), BLUE));
     }
     if (record.wave_mode != WaveMode::none) {
         const uint32_t percent = game.wave_state.wave_points;
@@ -69,6 +73,7 @@ std::vector<StatusChip> chips_of(const CartGame& game) {
 
 std::string footer_of(const CartGame& game) {
     const bool won = game.phase == CartPhase::Won;
+    if (game.phase == CartPhase::Camp) return {}; // it shows the message itself
     if (!won && game.phase != CartPhase::Lost) return game.message;
     if (game.id() == modes::CHAMPIONSHIP) return {};
     if (game.record.wave_mode == WaveMode::survivor) return "Choose Retry or Camp & Armory";

@@ -121,7 +121,6 @@ void update_end_screen(CartGame& game, const Buttons& buttons, Synth& synth, flo
                        (buttons.pressed(&HeldButtons::b) && game.id() != modes::CHAMPIONSHIP);
     if (!again) return;
     cart::restart_run(game);
-    game.phase = CartPhase::Play;
 }
 
 // True while the speech box is open.
@@ -148,8 +147,19 @@ StageState run_clock(CartGame& game, Synth& synth, float dt) {
 
 void update_battle(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     if (run_clock(game, synth, dt) != StageState::GoesOn) return;
+    if (game.stack_cart) {
+        constexpr float QUARTER = math::PI / 2;
+        const float turns = std::round(game.stack_cart->target_yaw / QUARTER - 0.25F);
+        game.tactics->view_turns = static_cast<uint32_t>(num::to_i32(turns)) & 3;
+    }
     if (tactics::update(game, buttons, synth, dt) == StageState::Replaced || !game.stack_cart) return;
-    const auto [x, z] = tactics::focus_point(game);
+    constexpr float SEEN = 3; // cells that stay in view on either side, whichever way it is turned
+    const auto hold = [](float at, uint32_t cells) {
+        const float reach = std::fmax(static_cast<float>(cells) / 2 - SEEN, 0.0F) * TACTICS_CELL;
+        return num::clamp(at, -reach, reach);
+    };
+    const Vec2 focus = tactics::focus_point(game);
+    const float x = hold(focus.x, game.record.tactics->cols), z = hold(focus.y, game.record.tactics->rows);
     game.stack_cart->update_orbit(game.record, game.score, game.defeated, dt, x, z, buttons, synth);
 }
 
@@ -262,7 +272,10 @@ void CartGame::update(RenderContext& context, const Buttons& given, Synth& synth
     }
     frozen_buttons.reset();
     if (phase == CartPhase::Intro) return update_intro(*this, buttons, synth);
-    if (phase == CartPhase::Play) return update_play(*this, context, buttons, synth, dt);
+    if (phase == CartPhase::Play) {
+        update_play(*this, context, buttons, synth, dt);
+        return cart::record_high_score(*this); // whoever leaves keeps what the sign says
+    }
     if (update_say_box(*this, buttons, dt)) return; // camp, cards and end screen wait for the last words
     if (phase == CartPhase::Camp) return cart::camp_input(*this, buttons, synth);
     if (phase == CartPhase::Draft) return cart::draft_input(*this, buttons, synth, dt);
@@ -272,9 +285,10 @@ void CartGame::update(RenderContext& context, const Buttons& given, Synth& synth
 namespace cart {
 
 StageState run_script_update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
-    game.ui_list.clear();
     game.voxel_cues.clear();
-    if (!game.script || game.interior_state.inside_room) return StageState::GoesOn;
+    if (game.interior_state.inside_room) return StageState::GoesOn; // the script waits; what it wrote stays
+    game.ui_list.clear();
+    if (!game.script) return StageState::GoesOn;
     game.ui_budget = 0;
     game.tone_count = 0;
     game.grid_searches = 0;

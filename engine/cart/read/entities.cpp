@@ -75,8 +75,9 @@ void read_player(CartReader& reader) {
     const JsonValue& value = reader.inherited("player");
     CartPlayer& player = reader.record.player;
     player.action = read_word(json::get(value, "action"), ACTIONS, PlayerAction::none);
-    player.x = lenient_f32(json::get(value, "x"), 0, 1 - arena.half_w, arena.half_w - 1);
-    player.y = lenient_f32(json::get(value, "y"), arena.half_h * 0.5F, 1 - arena.half_h, arena.half_h - 1);
+    const JsonValue& place = reader.open_air("player");
+    player.x = lenient_f32(json::get(place, "x"), 0, 1 - arena.half_w, arena.half_w - 1);
+    player.y = lenient_f32(json::get(place, "y"), arena.half_h * 0.5F, 1 - arena.half_h, arena.half_h - 1);
     player.speed = lenient_f32(json::get(value, "speed"), 4.5F, 2, 9);
     player.lives = lenient_int<uint32_t>(json::get(value, "lives"), 3, 1, 9);
     player.scale = lenient_f32(json::get(value, "scale"), 0.85F, 0.6F, 1.2F);
@@ -175,6 +176,8 @@ constexpr Words<AnimStyle> ANIM_STYLES[] = {
 EntityRole read_role(const JsonValue& entity) {
     return read_word(json::get(entity, "role"), ROLES, EntityRole::pickup);
 }
+
+bool is_look(std::string_view word) { return find_word(word, LOOKS).has_value(); }
 
 bool has_role(const std::vector<CartEntity>& entities, EntityRole role) {
     return std::ranges::find(entities, role, &CartEntity::role) != entities.end();

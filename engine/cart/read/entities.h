@@ -11,6 +11,8 @@ Outfit read_outfit(const JsonValue& value);
 
 // One unit among a cart's entities makes it a tactics cart.
 EntityRole read_role(const JsonValue& entity);
+// Whether an entity can look like this.
+bool is_look(std::string_view word);
 bool has_role(const std::vector<CartEntity>& entities, EntityRole role);
 
 } // namespace cart

@@ -16,6 +16,12 @@ constexpr Words<GoalKind> GOALS[] = {
     {GoalKind::score, "score points"},      {GoalKind::defeat, "kill clear defeat"},
 };
 
+// Here or in one of the rooms.
+bool is_somewhere(const CartRecord& record, EntityRole role) {
+    const auto is_in = [&](const CartRecord& place) { return has_role(place.entities, role); };
+    return is_in(record) || std::ranges::any_of(record.interiors, is_in);
+}
+
 GoalKind usual_goal(const CartRecord& record) {
     if (has_role(record.entities, EntityRole::ball)) return GoalKind::score;
     if (has_role(record.entities, EntityRole::pickup)) return GoalKind::collect;
@@ -25,11 +31,11 @@ GoalKind usual_goal(const CartRecord& record) {
 
 // The goal asked for, or one that those who are there can meet.
 GoalKind possible_goal(const CartRecord& record, GoalKind kind) {
-    const bool has_pickup = has_role(record.entities, EntityRole::pickup);
-    if (kind == GoalKind::reach && !has_role(record.entities, EntityRole::goal)) {
+    const bool has_pickup = is_somewhere(record, EntityRole::pickup);
+    if (kind == GoalKind::reach && !is_somewhere(record, EntityRole::goal)) {
         return has_pickup ? GoalKind::collect : GoalKind::survive;
     }
-    const bool can_collect = has_pickup || has_role(record.entities, EntityRole::ball);
+    const bool can_collect = has_pickup || is_somewhere(record, EntityRole::ball);
     if (kind == GoalKind::collect && !can_collect) return GoalKind::survive;
     if (kind == GoalKind::defeat && !has_role(record.entities, EntityRole::foe)) return GoalKind::survive;
     return kind;
@@ -55,13 +61,20 @@ uint32_t count_targets(const CartRecord& record, GoalKind kind) {
     return total;
 }
 
+uint32_t count_in_rooms(const CartRecord& record) {
+    uint32_t total = 0;
+    for (const CartRecord& room : record.interiors) total += count_targets(room, GoalKind::collect);
+    return total;
+}
+
 uint32_t read_target(const CartRecord& record, GoalKind kind, const JsonValue& value) {
     const auto read = [&](uint32_t usual) { return lenient_int<uint32_t>(value, usual, 1, 999); };
     if (kind == GoalKind::score) return read(100);
     if (kind != GoalKind::collect && kind != GoalKind::defeat) return read(1);
-    const uint32_t total = count_targets(record, kind);
+    const uint32_t outside = count_targets(record, kind);
+    const uint32_t total = outside + (kind == GoalKind::collect ? count_in_rooms(record) : 0);
     const uint32_t enough = kind == GoalKind::collect ? 10 : 6;
-    return std::min(read(std::min(total, enough)), std::max(total, 1U));
+    return std::min(read(std::min(outside > 0 ? outside : total, enough)), std::max(total, 1U));
 }
 
 } // namespace
@@ -121,11 +134,12 @@ constexpr Words<RenderEngine> ENGINES[] = {
     {RenderEngine::voxel, "iso_voxel vudavorizo vudav_orizo voxel_world"},
 };
 
-// Waves, cricket, heists and couriers have their screens on the plain engine alone; a battle has them on two.
+// Waves, cricket, heists and couriers have their screens on the plain engine alone, and so has the island in the sky; a
+// battle has them on two.
 bool can_show(const CartRecord& record, RenderEngine engine) {
     if (record.custom || record.loop) return true;
     if (record.tactics) return engine == RenderEngine::stack;
-    return record.mode == CartMode::plain && record.wave_mode == WaveMode::none;
+    return record.mode == CartMode::plain && record.wave_mode == WaveMode::none && !record.is_sky_orchard();
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "engine/cart/read/lint.h"
 
+#include "engine/cart/read/entities.h"
 #include "engine/record/fields.h"
 #include "engine/record/record.h"
 
@@ -59,9 +60,6 @@ constexpr std::string_view KNOWN_KINDS =
     "reeds mushrooms litter puddle rope lamp fence pond flower bed bookshelf counter hearth workbench cask_rack altar "
     "rug market_stall rubble hanging_sign wheat mountain hill mine tent bath_pool "
     "oak hut shop gate cabin steps column boulder lantern building";
-constexpr std::string_view KNOWN_LOOKS =
-    "figure dog boar crab beetle bird bat snake ghost slime key bottle chest scroll fruit mug book ball gem coin star "
-    "heart orb box mushroom flag spike";
 constexpr std::string_view MOVING_KINDS =
     "boat flag smoke banner bunting laundry windmill fountain waterwheel hanging_lantern";
 constexpr std::string_view LIGHT_KINDS = "lamp lantern lantern_post hanging_lantern";
@@ -156,7 +154,7 @@ void check_looks(Lint& lint) {
     std::vector<std::string> unlisted;
     for (const JsonValue& entity : lint.entities) {
         std::string look = keyword(json::get(entity, "look"));
-        if (!look.empty() && !is_one_of(look, KNOWN_LOOKS)) unlisted.push_back(std::move(look));
+        if (!look.empty() && !is_look(look)) unlisted.push_back(std::move(look));
     }
     if (!unlisted.empty()) lint.add("These looks do not exist: {}.", text::join(unlisted, ", "));
 }

@@ -39,18 +39,17 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
     read_player(reader);
 
     read_rules(reader);
-    read_goal(reader);
+    read_nested_carts(reader);
+    read_goal(reader); // it counts what lies in the rooms
     read_intro(reader);
     read_modes(reader);
     read_film(reader);
     read_engine(reader);
 
+    read_terrain(reader); // the scenery leaves its stairs free
     read_world(reader);
     read_weather(reader);
     read_decor(reader);
-    read_terrain(reader);
-
-    read_nested_carts(reader);
 
     record.custom_models = read_custom_models(reader.inherited("voxels"));
     read_sprites(reader);

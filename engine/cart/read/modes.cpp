@@ -54,9 +54,6 @@ void read_weather(CartReader& reader) {
     record.weather_amount = lenient_f32(json::get(value, "amount"), 0.8F, 0.1F, 1);
     record.time_of_day = read_word(reader.inherited("time_of_day"), TIMES, weather.time);
     record.surface_cover = read_word(reader.open_air("surface_cap"), COVERS, weather.cover);
-
-    const std::string_view biome = text::trim(json::get(reader.json, "custom_biome").text());
-    if (!biome.empty()) record.custom_biome = text::lower(biome);
 }
 
 // --- Scattered decor ---
@@ -124,6 +121,7 @@ constexpr Words<WaveMode> WAVE_MODES[] = {
 };
 
 bool is_score_run(const CartRecord& record) {
+    if (record.mode == CartMode::boat) return false;
     return record.endless || record.wave_mode != WaveMode::none || record.mode == CartMode::heist ||
            record.mode == CartMode::cricket || record.goal_kind == GoalKind::survive ||
            record.goal_kind == GoalKind::score || record.goal_kind == GoalKind::defeat;
@@ -141,6 +139,9 @@ void read_modes(CartReader& reader) {
     record.wave_size = lenient_int<uint32_t>(reader.inherited("wave_size"), 5, 2, 24);
     record.auto_fire = lenient_bool(reader.inherited("auto_fire")).value_or(record.wave_mode == WaveMode::survivor);
     record.high_score = lenient_bool(reader.inherited("high_score")).value_or(is_score_run(record));
+
+    const std::string_view biome = text::trim(json::get(reader.json, "custom_biome").text());
+    if (!biome.empty()) record.custom_biome = text::lower(biome);
 }
 
 // --- Pictures drawn in letters ---

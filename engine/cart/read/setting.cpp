@@ -87,6 +87,12 @@ void read_terrain(CartReader& reader) {
             {box->x0, box->y0, box->x1, box->y1, from, to, read_rise(json::get(stairs, "rise"))});
     }
     for (const JsonValue& slope : shapes(value, "slopes", 32)) terrain.hills.push_back(read_slope(slope));
+    // Props of this kind are drawn by the plain engine; here a mountain would be a wall that nobody sees.
+    for (const CartProp& prop : reader.record.props) {
+        const bool is_mountain = prop.kind == PropKind::mountain;
+        if (!is_mountain && prop.kind != PropKind::hill) continue;
+        terrain.hills.push_back({prop.x, prop.y, prop.w / 2, prop.d / 2, prop.h, is_mountain, prop.covered});
+    }
 }
 
 // --- Music ---

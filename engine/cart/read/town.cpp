@@ -50,8 +50,10 @@ void grow_town(CartReader& reader) {
     CartRecord& record = reader.record;
     if (!record.world) return;
     TownResult town = arch::build_town(*record.world, record);
-    record.player.x = town.start.x;
-    record.player.y = town.start.y;
+    if (record.mode != CartMode::boat) { // who rows starts on the water
+        record.player.x = town.start.x;
+        record.player.y = town.start.y;
+    }
     add_town(record, std::move(town));
     if (record.engine == RenderEngine::voxel) raise_hills(*record.world, record.terrain);
     if (json::get(reader.json, "decor").is_null()) record.decor_count = 0;

@@ -32,7 +32,7 @@ bool may_be_offered(const RogueRun& run, uint32_t card) {
 
 // Later acts are more generous.
 Rarity roll_rarity(CartGame& game) {
-    const float epic = std::fmin(0.14F + 0.05F * static_cast<float>(game.stage), 0.24F);
+    const float epic = std::fmin(0.14F + 0.05F * static_cast<float>(act_of(game)), 0.24F);
     const float roll = game.rng.unit();
     return roll < epic ? Rarity::Epic : roll < epic + 0.32F ? Rarity::Rare : Rarity::Common;
 }

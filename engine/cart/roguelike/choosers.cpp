@@ -22,7 +22,8 @@ constexpr int32_t CARD_WIDTH = 102;
 
 std::string cleared_title(const CartGame& game) {
     const bool next_act = game.wave % 8 == 0 && game.stage + 1 < game.stages.size();
-    return next_act ? text::format("ACT {} BOSS SLAIN!", game.stage + 1) : text::format("WAVE {} CLEARED", game.wave);
+    return next_act ? text::format("ACT {} BOSS SLAIN!", roguelike::act_of(game) + 1)
+                    : text::format("WAVE {} CLEARED", game.wave);
 }
 
 void draw_offered_card(const RogueRun& run, Canvas& canvas, int32_t x, uint32_t kind, bool selected) {

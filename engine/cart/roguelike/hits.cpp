@@ -36,6 +36,9 @@ bool roll_critical(CartGame& game, const Actor& actor, int32_t& damage) {
     const float chance = std::fmin(static_cast<float>(run.card_stacks[CRIT]) * 0.2F * level_factor(run, CRIT), 0.75F);
     if (!(chance > 0) || !(game.rng.unit() < chance)) return false;
     damage *= has_synergy(run, Synergy::ReaperEdge) && (actor.elite || actor.big) ? 4 : 3;
+    std::erase_if(game.popups, [&](const Popup& word) { // the newest one in a crowd says enough
+        return word.colour == CRIT_COLOUR && length(word.at - actor.at) < 2;
+    });
     cart::push_popup(game, text::format("CRIT {}!", damage), CRIT_COLOUR, actor.at, actor.height + 1.8F);
     cart::spawn_particles(game, CRIT_COLOUR, 8, actor.at, actor.height + 0.9F);
     return true;

@@ -17,21 +17,27 @@
 namespace roguelike {
 namespace {
 
-void draw_status(const RogueRun& run, Canvas& canvas) {
-    draw_framed_panel(canvas, 76, 4, 174, 21, colour::pixel(196, 162, 74), colour::pixel(24, 22, 34), 0, 0);
-    draw_coin(canvas, 86, 12);
-    const std::string line = text::format("{} · {}", run.meta.coins, hero_row(run.hero).name);
-    draw_shadowed_text(canvas, 94, 9, line, colour::pixel(255, 228, 88));
+// How far many hearts push the plates to the right.
+int hearts_push(const CartGame& game) {
+    const StatusChip hearts = game.status_line().chips.front();
+    return std::max(0, 20 + 6 * static_cast<int>(text::char_count(hearts.text) + hearts.pips) - 76);
 }
 
-void draw_buff(const RogueRun& run, Canvas& canvas) {
+void draw_status(const RogueRun& run, Canvas& canvas, int push) {
+    draw_framed_panel(canvas, 76 + push, 4, 174 + push, 21, colour::pixel(196, 162, 74), colour::pixel(24, 22, 34), 0, 0);
+    draw_coin(canvas, 86 + push, 12);
+    const std::string line = text::format("{} · {}", run.meta.coins, hero_row(run.hero).name);
+    draw_shadowed_text(canvas, 94 + push, 9, line, colour::pixel(255, 228, 88));
+}
+
+void draw_buff(const RogueRun& run, Canvas& canvas, int push) {
     const RogueBuff* buff = buff_row(run.buff);
     if (buff == nullptr) return;
     const std::string line = text::format("{} {:1.0}s", buff->name, std::ceil(run.buff_time));
-    const int32_t width = std::min(10 + text_span(line), FRAME_WIDTH - 181);
-    ui::fill_rect_plain(canvas, 181, 7, width, 12, colour::pixel(72, 66, 82));
-    ui::fill_rect_plain(canvas, 182, 8, width - 2, 10, colour::pixel(30, 28, 38));
-    font::draw_text(canvas, 186, 9, line, colour::pixel(buff->colour));
+    const int32_t width = std::min(10 + text_span(line), FRAME_WIDTH - 181 - push);
+    ui::fill_rect_plain(canvas, 181 + push, 7, width, 12, colour::pixel(72, 66, 82));
+    ui::fill_rect_plain(canvas, 182 + push, 8, width - 2, 10, colour::pixel(30, 28, 38));
+    font::draw_text(canvas, 186 + push, 9, line, colour::pixel(buff->colour));
 }
 
 void draw_ability(const RogueRun& run, Canvas& canvas) {
@@ -83,33 +89,37 @@ void draw_boss(const CartGame& game, Canvas& canvas) {
     draw_health_bar(canvas, health, max_health);
 }
 
-// --- Supply crate ---
-
-void draw_crate_label(const CartGame& game, RenderContext& context) {
-    const RogueRun& run = game.survivor_run;
-    const RogueBuff* buff = buff_row(run.crate_kind);
-    if (buff == nullptr || !(run.crate_height <= 0.05F)) return;
-
-    const bool opening = run.crate_progress > 0.02F;
-    const std::string line = opening ? text::format("{}%", num::round_to_i32(run.crate_progress * 100)) : "CRATE";
-    const uint32_t colour = opening ? colour::pixel(136, 250, 168) : colour::pixel(buff->colour);
-    const float height = cart::ground_height(game, run.crate) + 1.8F;
-    const Projected at = context.project(run.crate.x, run.crate.y, height);
-    const int32_t half = text_span(line) / 2;
-    const int32_t x = num::clamp(num::to_i32(at.x), 4 + half, 356 - half) - half;
-    const int32_t below_plates = find_boss(game) != nullptr ? 49 : 24;
-    const int32_t y = num::clamp(num::to_i32(at.y), below_plates + 8, 270) - 8;
-    draw_shadowed_text(context.frame_colour, x, y, line, colour);
+bool plays_run(const CartGame& game) {
+    return game.record.wave_mode == WaveMode::survivor && game.phase == CartPhase::Play && game.shows_words;
 }
 
 } // namespace
 
 void draw_hud(const CartGame& game, RenderContext& context) {
-    draw_status(game.survivor_run, context.frame_colour);
-    draw_buff(game.survivor_run, context.frame_colour);
+    const int push = hearts_push(game);
+    draw_status(game.survivor_run, context.frame_colour, push);
+    draw_buff(game.survivor_run, context.frame_colour, push);
     draw_ability(game.survivor_run, context.frame_colour);
     draw_boss(game, context.frame_colour);
-    draw_crate_label(game, context);
+}
+
+int plates_end(const CartGame& game) {
+    if (!plays_run(game)) return 18;
+    return find_boss(game) != nullptr ? 49 : 24;
+}
+
+std::optional<Popup> crate_word(const CartGame& game) {
+    const RogueRun& run = game.survivor_run;
+    const RogueBuff* buff = buff_row(run.crate_kind);
+    if (!plays_run(game) || game.interior_state.inside_room || buff == nullptr || !(run.crate_height <= 0.05F)) {
+        return std::nullopt;
+    }
+
+    const bool opening = run.crate_progress > 0.02F;
+    return Popup{.text = opening ? text::format("{}%", num::round_to_i32(run.crate_progress * 100)) : "CRATE",
+                 .at = run.crate,
+                 .height = cart::ground_height(game, run.crate) + 2.5F,
+                 .colour = opening ? colour::pixel(136, 250, 168) : colour::pixel(buff->colour)};
 }
 
 } // namespace roguelike

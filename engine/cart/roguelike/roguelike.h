@@ -5,6 +5,7 @@
 #include "engine/cart/stage/stage.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -43,6 +44,7 @@ std::vector<uint32_t> armory_cards(const RogueRun& run);
 StageState begin_next_wave(CartGame& game, Synth& synth);
 // The hero comes into the stage that the record now is, with a heart more; what lay on the old field stays there.
 void enter_stage(CartGame& game);
+uint32_t act_of(const CartGame& game); // from 0; a run can begin after other stages
 std::string act_title(const CartGame& game);
 void save_meta_progress(CartGame& game);
 
@@ -54,6 +56,10 @@ Vec2 camp_seat(const CartGame& game, uint32_t hero);
 
 // --- Displays (hud.cpp, cards_panel.cpp, camp.cpp, run_over.cpp, choosers.cpp) ---
 void draw_hud(const CartGame& game, RenderContext& context);
+// The row below the plates at the top.
+int plates_end(const CartGame& game);
+// What stands over the supply crate, if one has landed.
+std::optional<Popup> crate_word(const CartGame& game);
 void draw_cards_panel(const CartGame& game, Canvas& canvas);
 void draw_camp_shop(const CartGame& game, RenderContext& context);
 void draw_run_over(const CartGame& game, Canvas& canvas);

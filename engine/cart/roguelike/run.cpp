@@ -145,11 +145,18 @@ void enter_stage(CartGame& game) {
     run.crate_kind = Buff::None;
 }
 
+uint32_t act_of(const CartGame& game) {
+    uint32_t act = 0;
+    while (act < game.stage && game.stages[game.stage - act - 1].wave_mode == WaveMode::survivor) ++act;
+    return act;
+}
+
 std::string act_title(const CartGame& game) {
     const CartRecord& record = cart::goal_record(game); // not that of a room
     const auto names = [&](std::string_view word) { return record.title.find(word) != std::string::npos; };
-    if (game.stage >= 2 || names("Aegean") || names("Acropolis")) return "ACT III · ACROPOLIS";
-    if (game.stage == 1 || names("Lotus") || names("Sanctuary")) return "ACT II · LOTUS TEMPLE";
+    const uint32_t act = act_of(game);
+    if (act >= 2 || names("Aegean") || names("Acropolis")) return "ACT III · ACROPOLIS";
+    if (act == 1 || names("Lotus") || names("Sanctuary")) return "ACT II · LOTUS TEMPLE";
     return record.is_sky_orchard() ? "ACT I · SKY ORCHARD" : "ACT I · SUN CITADEL";
 }
 

@@ -311,7 +311,7 @@ StageState update_run_field(CartGame& game, Synth& synth, float dt) {
     for (const auto step : {update_buff, update_ailments}) {
         if (state == StageState::GoesOn) state = step(game, synth, dt);
     }
-    if (state != StageState::GoesOn) return state;
+    if (state != StageState::GoesOn || game.interior_state.inside_room) return state; // the rest lies outside
     update_coins(game, synth, dt);
     update_crate(game, synth, dt);
     update_boss(game, synth, dt);

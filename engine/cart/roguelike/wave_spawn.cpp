@@ -3,6 +3,7 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/roguelike/bosses.h"
+#include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/stage/stage.h"
 
 #include <algorithm>
@@ -38,10 +39,10 @@ std::vector<uint32_t> foe_kinds(const CartRecord& record) {
 int32_t common_hit_points(const CartGame& game, uint32_t entity) {
     const int32_t base = std::max(game.record.entities[entity].hp, 1);
     const auto wave = static_cast<int32_t>(game.wave);
-    const auto stage = static_cast<int32_t>(game.stage);
-    if (!in_run(game)) return base + wave + 2 * stage - 1;
-    if (stage == 0) return base + (wave < 5 ? 2 * wave : 4 * wave - 8) - 2;
-    const auto [factor, more] = stage == 1 ? std::pair(1.45F, 8) : std::pair(1.95F, 18);
+    if (!in_run(game)) return base + wave + 2 * static_cast<int32_t>(game.stage) - 1;
+    const uint32_t act = roguelike::act_of(game);
+    if (act == 0) return base + (wave < 5 ? 2 * wave : 4 * wave - 8) - 2;
+    const auto [factor, more] = act == 1 ? std::pair(1.45F, 8) : std::pair(1.95F, 18);
     return num::round_to_i32(factor * static_cast<float>(base + 2 * wave + more));
 }
 

@@ -262,8 +262,7 @@ void draw_arcade_frame(const CartGame& game, const StackCart& cart, Canvas& canv
     draw_projectiles(scene);
     for (const StackParticle& particle : cart.particles) stack_engine::draw_particle(particle, canvas, cart.camera);
     for (const StackEffect& effect : cart.effects) stack_engine::draw_effect(effect, canvas, cart.camera);
-    draw_popups(game.popups, cart, canvas);
-    draw_popups(modes::door_words(game), cart, canvas);
+    draw_words(game, cart, canvas);
     stack_engine::draw_weather(canvas, cart.palette_style, game.clock);
     if (!game.record.loop) draw_end_panel(game, canvas, "TRY AGAIN");
 }

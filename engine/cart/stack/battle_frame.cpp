@@ -440,8 +440,8 @@ void StackCart::draw(const CartGame& game, Canvas& canvas) const {
     draw_roof_marks(battle);
     draw_cursor(battle);
     draw_unit_bars(game, *this, canvas);
-    draw_popups(game.popups, *this, canvas);
+    draw_words(game, *this, canvas);
     for (const StackParticle& particle : particles) stack_engine::draw_particle(particle, canvas, camera);
     stack_engine::draw_weather(canvas, palette_style, game.clock);
-    draw_tactics_hud(game, canvas);
+    if (game.shows_words) draw_tactics_hud(game, canvas);
 }

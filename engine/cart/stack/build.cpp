@@ -3,6 +3,7 @@
 #include "engine/base/result.h"
 #include "engine/base/text.h"
 #include "engine/cart/stack/painters.h"
+#include "engine/record/fields.h"
 #include "engine/record/record.h"
 #include "engine/stack_engine/cars.h"
 #include "engine/stack_engine/sky_lights.h"
@@ -72,9 +73,11 @@ const CustomModel* find_model(const CartRecord& record, std::string_view name) {
     return found == record.custom_models.end() ? nullptr : &*found;
 }
 
-// Mountains and castle walls are no such kinds: the cart's own are also baked as extra models.
-bool is_replaced_kind(std::string_view name) {
+// Mountains and castle walls are no such kinds: the cart's own are also baked as extra models. So are those that the
+// engine has for battles only.
+bool is_replaced_kind(const CartRecord& record, std::string_view name) {
     if (name.empty() || name == "mountain" || name == "castle_wall") return false;
+    if (!record.tactics && cart::is_one_of(name, "wall stairs barrel")) return false;
     return std::ranges::any_of(STEP_KINDS, [&](const StepKind& kind) {
         return std::ranges::find(kind.names, name) != kind.names.end();
     });
@@ -178,6 +181,9 @@ StackModel entity_model(const CartRecord& record, const BuildStep& step) {
             return *std::move(look);
         }
     }
+    if (!own && entity.look != EntityLook::figure && entity.role == EntityRole::foe) {
+        return thing_model(record, {.tag = tag::enemy}, false); // no friend looks like that
+    }
     StackModel model = own ? build_custom_model(*own, 0) : figure_of(entity.palette, colour::rgb(entity.outfit.accent));
     if (!own) wrap_skin(model, record, entity.skin, entity.palette.shirt, true);
     model.weather(false, 0.35F);
@@ -250,7 +256,7 @@ std::vector<uint32_t> extra_custom_models(const CartRecord& record) {
         const bool of_entity = std::ranges::any_of(record.entities, [&](const CartEntity& entity) {
             return text::equal_ignoring_case(name, text::trim(entity.name));
         });
-        if (!of_entity && !is_replaced_kind(name)) extra.push_back(i);
+        if (!of_entity && !is_replaced_kind(record, name)) extra.push_back(i);
     }
     return extra;
 }
@@ -306,9 +312,7 @@ bool uses_builtin_model(const CartRecord& record, uint32_t index) {
     if (entity.look == EntityLook::figure) return entity.skin != 0;
     if (find_model(record, KINDS[static_cast<size_t>(entity.role)])) return false;
     if (find_model(record, model_name(entity))) return false;
-    const bool thing = entity.role == EntityRole::pickup || entity.role == EntityRole::goal ||
-                       entity.role == EntityRole::ball;
-    return (entity.skin != 0 || thing) && look_model(entity).has_value();
+    return look_model(entity).has_value();
 }
 
 } // namespace stack_cart

@@ -12,8 +12,6 @@
 #include <span>
 #include <string_view>
 
-struct Popup;
-
 // A sprite on its way into a frame.
 struct DrawItem {
     float depth = 0; // the screen row of the ground below it, or a little more; what is larger stands in front
@@ -61,7 +59,8 @@ void stroke_quad(Canvas& canvas, const ScreenQuad& quad, uint32_t colour);
 float cell_lift(const TacticsSpec& board, GridCell cell);
 // Over the world of a battle.
 void draw_unit_bars(const CartGame& game, const StackCart& cart, Canvas& canvas);
-void draw_popups(std::span<const Popup> popups, const StackCart& cart, Canvas& canvas);
+// Over every world: popups and the words of doors.
+void draw_words(const CartGame& game, const StackCart& cart, Canvas& canvas);
 // Over everything: badges of the units, and how the battle ended.
 void draw_tactics_hud(const CartGame& game, Canvas& canvas);
 // Only when the game is won or lost.

@@ -2,6 +2,8 @@
 #include "engine/cart/stack/frame.h"
 
 #include "engine/base/text.h"
+#include "engine/cart/modes/modes.h"
+#include "engine/cart/stage/marks.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/cart/tactics/battle.h"
 #include "engine/stack_engine/plot.h"
@@ -70,22 +72,17 @@ void draw_unit_bars(const CartGame& game, const StackCart& cart, Canvas& canvas)
         const auto [x, y] = pixel_over(cart, actor.at.x, actor.at.y, 22 + cell_lift(*game.record.tactics, cell));
         draw_bar(game, canvas, unit, x, y);
         if (tactics::on_overwatch(game, unit)) {
-            ui::draw_bold_text(canvas, x - 6, y - 10, "OW", colour::pixel(255, 226, 86));
+            font::draw_text(canvas, x - 6, y - 9, "OW", colour::pixel(255, 226, 86));
         } else if (tactics::is_high_ground(game, cell.x, cell.y)) {
             font::draw_text(canvas, x - 6, y - 9, "HI", colour::pixel(244, 232, 178));
         }
     }
 }
 
-void draw_popups(std::span<const Popup> popups, const StackCart& cart, Canvas& canvas) {
-    for (const Popup& popup : popups) {
-        const int width = font::text_width(popup.text);
-        const auto [px, py] = pixel_over(cart, popup.at.x, popup.at.y, 18 + 8 * popup.height);
-        // The start of a text wider than the screen stays in view.
-        const int x = num::clamp(px - width / 2, 4, 356 - width);
-        const int y = num::clamp(py, 18, 256);
-        ui::fill_rect(canvas, x - 2, y - 1, width + 4, 10, colour::pixel(18, 20, 32));
-        ui::draw_bold_text(canvas, x, y, popup.text, popup.colour);
+void draw_words(const CartGame& game, const StackCart& cart, Canvas& canvas) {
+    cart::Words words(canvas);
+    for (const Popup& word : modes::words_over(game)) {
+        words.write(word, cart.camera.project(UNIT * word.at.x, UNIT * word.at.y, 18 + 8 * word.height));
     }
 }
 

@@ -47,27 +47,11 @@ void win_game(CartGame& game, Synth& synth) {
     spawn_particles(game, GOLD, 24, game.player.at, game.player.height + 2);
 }
 
-// Where a new text covers none that can still be read, at most two lines higher. All of them rise alike.
-float clear_height(const CartGame& game, Vec2 at, float height) {
-    constexpr float LINE = 1.3F, NEAR = 1.5F, STILL_READ = 0.3F; // seconds left
-    const float highest = height + 2 * LINE;
-    const auto covered = [&](const Popup& popup) {
-        return popup.life > STILL_READ && length(popup.at - at) < NEAR &&
-               std::fabs(popup.height - height) < 0.99F * LINE;
-    };
-    for (int tries = 0; tries < 2; ++tries) {
-        const auto popup = std::ranges::find_if(game.popups, covered);
-        if (popup != game.popups.end()) height = popup->height + LINE;
-    }
-    return std::fmin(height, highest);
-}
-
 } // namespace
 
 Ramp entity_shades(RGB colour) { return cached_shade_ramp(colour::rgb(colour)); }
 
 void push_popup(CartGame& game, std::string text, uint32_t colour, Vec2 at, float height) {
-    height = clear_height(game, at, height);
     if (game.popups.size() >= POPUP_LIMIT) game.popups.erase(game.popups.begin());
     game.popups.push_back({.text = std::move(text), .at = at, .height = height, .colour = colour});
 }
@@ -130,6 +114,7 @@ void end_game(CartGame& game, CartPhase how) {
     record_high_score(game);
     game.write_records();
     game.end_timer = 0;
+    game.player.hurt_timer = 0; // or it would blink on
     game.phase = how;
 }
 

@@ -12,7 +12,8 @@ namespace {
 
 // The ways through a town. Between its walls, houses and waters there can be ground that none of them leads to.
 std::optional<WalkGrid> find_ways(const CartRecord& record) {
-    if (!record.world || is_side_view(record)) return std::nullopt;
+    const bool flat = record.terrain.plateaus.empty() && record.terrain.hills.empty();
+    if ((!record.world && flat) || is_side_view(record)) return std::nullopt;
     return nav::build_walk_grid(record, record.props, {}, record.player.at());
 }
 

@@ -233,11 +233,12 @@ uint32_t chip_colour(const CartGame& game, uint32_t unit) {
     return comes ? colour::pixel(196, 68, 62) : colour::pixel(136, 56, 56);
 }
 
-void draw_chip(const CartGame& game, Canvas& canvas, uint32_t unit, int x, bool highlighted) {
-    ui::fill_rect_plain(canvas, x, 7, 21, 12, highlighted ? colour::pixel(255, 222, 74) : colour::pixel(64, 60, 74));
-    ui::fill_rect_plain(canvas, x + 1, 8, 19, 10, chip_colour(game, unit));
+void draw_chip(const CartGame& game, Canvas& canvas, uint32_t unit, int x, int width, bool highlighted) {
+    const uint32_t border = highlighted ? colour::pixel(255, 222, 74) : colour::pixel(64, 60, 74);
+    ui::fill_rect_plain(canvas, x, 7, width, 12, border);
+    ui::fill_rect_plain(canvas, x + 1, 8, width - 2, 10, chip_colour(game, unit));
     const bool spent = game.actors[unit].moved && !on_overwatch(game, unit);
-    font::draw_text(canvas, x + 4, 9, short_name(game, unit),
+    font::draw_text(canvas, x + (width - 12) / 2, 9, short_name(game, unit),
                     spent ? colour::pixel(170, 174, 172) : colour::pixel(250, 246, 232));
 }
 
@@ -248,12 +249,14 @@ std::optional<uint32_t> highlighted_unit(const CartGame& game) {
     return living_unit_at(game, {turn.cursor_col, turn.cursor_row});
 }
 
-// The allies, then the foes. Beyond 12 units the last ones stand outside the frame.
+// The allies, then the foes, between the turn's hearts and the right edge.
 void draw_roster(const CartGame& game, Canvas& canvas) {
     const auto count = static_cast<int>(std::ranges::count_if(game.actors, &Actor::alive));
     if (count == 0) return;
-    const int width = 23 * count;
-    const int left = num::clamp((356 - width) / 2, 62, 352 - width);
+    constexpr int LEFT = 80, RIGHT = 352;
+    const int step = std::clamp((RIGHT - LEFT) / count, 3, 23);
+    const int width = step * count;
+    const int left = num::clamp((356 - width) / 2, LEFT, RIGHT - width);
     ui::fill_rect_plain(canvas, left, 5, width + 4, 16, colour::pixel(34, 32, 42));
 
     const std::optional<uint32_t> highlighted = highlighted_unit(game);
@@ -261,8 +264,8 @@ void draw_roster(const CartGame& game, Canvas& canvas) {
     for (const bool allies : {true, false}) {
         for (uint32_t unit = 0; unit < game.actors.size(); ++unit) {
             if (!game.actors[unit].alive || is_ally(game, unit) != allies) continue;
-            draw_chip(game, canvas, unit, x, highlighted == unit);
-            x += 23;
+            draw_chip(game, canvas, unit, x, step - 2, highlighted == unit);
+            x += step;
         }
     }
 }

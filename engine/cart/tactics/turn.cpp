@@ -69,6 +69,12 @@ std::optional<GridCell> read_step(TacticsTurn& turn, const Buttons& buttons, flo
     return step;
 }
 
+// A direction means the one on the screen, whichever way the view is turned.
+GridCell as_seen(const TacticsTurn& turn, GridCell step) {
+    for (uint32_t i = 0; i < turn.view_turns; ++i) step = {step.y, -step.x};
+    return step;
+}
+
 void move_cursor(CartGame& game, GridCell step, Synth& synth) {
     const TacticsSpec& board = board_of(game);
     TacticsTurn& turn = *game.tactics;
@@ -122,8 +128,19 @@ StageState strike_barrel(CartGame& game, uint32_t unit, GridCell barrel, Synth& 
     return state == StageState::GoesOn ? end_strike(game, unit, synth) : state;
 }
 
+// What the buttons do while nobody is picked.
+void show_turn_hint(CartGame& game) {
+    game.message = text::format("Turn {} · A select · Y Overwatch/Heal · X end turn", game.tactics->turn);
+}
+
+void wait(CartGame& game, uint32_t unit) {
+    show_turn_hint(game);
+    finish_unit_action(game, unit);
+}
+
 void go_on_overwatch(CartGame& game, uint32_t index) {
     const Actor& unit = game.actors[index];
+    game.message = text::format("{} enters OVERWATCH (reacts on Enemy Turn!)", entity_of(game, index).name);
     set_overwatch(game, index, true);
     cart::push_popup(game, "OVERWATCH!", GOLD, unit.at, unit.height + 2.2F);
 }
@@ -214,7 +231,6 @@ void heal_or_watch(CartGame& game, uint32_t unit, Synth& synth) {
         heal(game, unit, *patient, synth);
     } else {
         go_on_overwatch(game, unit);
-        game.message = text::format("{} enters OVERWATCH (reacts on Enemy Turn!)", entity_of(game, unit).name);
         synth.push_tone(ToneWave::Square, 640, 880, 0.08F, 0.08F);
     }
     finish_unit_action(game, unit);
@@ -241,7 +257,7 @@ StageState move_unit(CartGame& game, uint32_t index, GridCell cell, Synth& synth
     turn.target_index = 0;
     const std::optional<GridCell> first = chosen_cell(game);
     if (!first) {
-        finish_unit_action(game, index);
+        wait(game, index);
         return StageState::GoesOn;
     }
     put_cursor(turn, *first);
@@ -256,6 +272,7 @@ StageState choose_move(CartGame& game, uint32_t unit, const Buttons& buttons, Sy
     TacticsTurn& turn = *game.tactics;
     if (buttons.pressed(&HeldButtons::b)) {
         drop_selection(turn);
+        show_turn_hint(game);
     } else if (buttons.pressed(&HeldButtons::y)) {
         heal_or_watch(game, unit, synth);
     } else if (buttons.pressed(&HeldButtons::a)) {
@@ -289,7 +306,7 @@ StageState choose_target(CartGame& game, uint32_t unit, const Buttons& buttons, 
                    ? strike_unit(game, unit, turn.targets[turn.target_index], synth)
                    : strike_barrel(game, unit, *chosen, synth);
     } else if (buttons.pressed(&HeldButtons::b)) {
-        finish_unit_action(game, unit);
+        wait(game, unit);
     }
     return StageState::GoesOn;
 }
@@ -309,7 +326,7 @@ StageState update_player_turn(CartGame& game, const Buttons& buttons, Synth& syn
     }
     const bool picks_unit = turn.phase == TacticsPhase::choose_unit;
     if (step) {
-        move_cursor(game, *step, synth);
+        move_cursor(game, as_seen(turn, *step), synth);
         const GridCell cursor = cursor_of(turn);
         std::string hint = picks_unit ? describe_cell(game, cursor) : preview_move(game, cursor);
         if (!hint.empty()) game.message = std::move(hint);
@@ -351,7 +368,7 @@ StageState start_player_turn(CartGame& game, Synth& synth) {
         put_cursor(turn, cell_of(game.actors[i]));
         break;
     }
-    game.message = text::format("Turn {} · A select · Y Overwatch/Heal · X end turn", turn.turn);
+    show_turn_hint(game);
     return check_battle_end(game, synth);
 }
 

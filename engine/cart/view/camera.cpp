@@ -26,6 +26,18 @@ Vec3 follow_ball(const CartGame& game, const RenderContext& context, Vec3 focus)
     return focus + way * (1 - 1 / distance);
 }
 
+// The cursor, but only as far out as there is board to show beyond the picture's edges.
+Vec3 board_focus(const CartGame& game, const RenderContext& context) {
+    constexpr float SEEN_ACROSS = 17, SEEN_DEEP = 10; // units to either side of the picture's middle, free of signs
+    const TacticsSpec& board = *game.record.tactics;
+    const auto hold = [](float at, uint32_t cells, float seen) {
+        const float reach = std::fmax(static_cast<float>(cells) * TACTICS_CELL / 2 - seen, 0.0F);
+        return num::clamp(at, -reach, reach);
+    };
+    const auto [x, y] = tactics::focus_point(game);
+    return {hold(x, board.cols, SEEN_ACROSS), hold(y, board.rows, SEEN_DEEP / context.elev_sin), 0};
+}
+
 // The ground point and height that the view follows.
 Vec3 camera_focus(const CartGame& game, const RenderContext& context) {
     if (game.record.mode == CartMode::cricket) {
@@ -34,10 +46,7 @@ Vec3 camera_focus(const CartGame& game, const RenderContext& context) {
         const bool in_the_field = match.state == CricketState::InPlay || match.state == CricketState::RivalStroke;
         return in_the_field ? follow_ball(game, context, focus) : focus;
     }
-    if (game.tactics) {
-        const auto [x, z] = tactics::focus_point(game);
-        return {x, z, 0};
-    }
+    if (game.tactics) return board_focus(game, context);
     if (game.phase == CartPhase::Camp && game.record.wave_mode == WaveMode::survivor) {
         const Vec2 fire = roguelike::camp_spot(game);
         return {fire.x, fire.y, cart::ground_height(game, fire)};

@@ -1,5 +1,6 @@
 #include "engine/cart/view/decor_scatter.h"
 
+#include "engine/arch/spatial.h"
 #include "engine/base/random.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/cart/view/view.h"
@@ -56,11 +57,22 @@ bool is_where_someone_stands(const CartRecord& record, Vec2 spot) {
     });
 }
 
+// Where a cricket ball flies from the bowler to the batter.
+bool is_on_pitch(const CartRecord& record, Vec2 spot) {
+    return record.mode == CartMode::cricket && std::ranges::any_of(record.entities, [&](const CartEntity& entity) {
+        if (entity.role != EntityRole::ball || entity.positions.empty()) return false;
+        const Vec2 bowler{entity.positions[0].x, entity.positions[0].y};
+        return spatial::distance_to_segment(spot, record.player.at(), bowler) < 2;
+    });
+}
+
 bool is_free(const CartRecord& record, const std::vector<Vec2>& placed, Vec2 spot) {
     constexpr float RADIUS = 0.5F;
     if (std::fabs(spot.x) > record.arena.half_w || std::fabs(spot.y) > record.arena.half_h) return false;
     if (std::ranges::any_of(placed, [&](Vec2 other) { return within(spot, other, 0.75F); })) return false;
-    if (is_on_board(record.tactics, spot) || is_where_someone_stands(record, spot)) return false;
+    if (is_on_board(record.tactics, spot) || is_where_someone_stands(record, spot) || is_on_pitch(record, spot)) {
+        return false;
+    }
     const auto keeps_clear = [&](const CartProp& prop) { return is_kept_clear(prop, spot); };
     if (std::ranges::any_of(record.props, keeps_clear)) return false;
     return cart::in_arena(record, spot, RADIUS) && !cart::is_blocked(record, spot, RADIUS);

@@ -171,10 +171,10 @@ void draw_world_frame(const CartGame& game, RenderContext& context) {
     context.apply_rim_and_ink();
     cart_render::draw_overlays(game, context);
 
-    if (game.tactics) tactics::draw_hud(game, context);
-    draw_mode_hud(game, context);
+    if (game.shows_words && game.tactics) tactics::draw_hud(game, context);
+    if (game.shows_words) draw_mode_hud(game, context);
     kit::draw_weather_particles(context, game.record.weather, game.record.weather_amount, game.clock + 3);
-    draw_phase_hud(game, context);
+    if (game.shows_words) draw_phase_hud(game, context);
     shake(game, context);
 }
 
@@ -230,7 +230,14 @@ void CartGame::render(RenderContext& context) {
     // The update that follows a change of the stage would bake it only after this picture.
     if (rebake) cart_render::bake(*this, context);
     draw_world(*this, context);
+    if (!shows_words) return;
     draw_script_overlay(*this, context.frame_colour);
     if (custom_error) cart_render::draw_script_error_banner(context.frame_colour, *custom_error);
     draw_custom_end(*this, context.frame_colour);
+}
+
+void CartGame::render_world(RenderContext& context) {
+    shows_words = false;
+    render(context);
+    shows_words = true;
 }

@@ -34,8 +34,10 @@ struct Window {
     int y = 0;
     float depth = 0;
 
+    // Nobody is under the ground, though that before the feet is nearer.
     bool is_hidden(const RenderContext& context, int at_x, int at_y) const {
-        return inside_frame(at_x, at_y) && context.frame_depth.at(at_x, at_y) > depth + 0.35F;
+        if (!inside_frame(at_x, at_y) || !(context.frame_depth.at(at_x, at_y) > depth + 0.35F)) return false;
+        return context.frame_depth.at(at_x, at_y) > context.ground_depth.at(at_x, at_y) + 0.25F;
     }
 
     // Every other pixel in the middle, and fewer and fewer toward the edge.

@@ -87,9 +87,22 @@ std::array<uint32_t, 3> leaf_colours(uint32_t colour) {
     return {colour, colour::scaled(colour, 1.25F), colour::scaled(colour, 0.66F)};
 }
 
+float oak_scale(const CartProp& prop) { return num::clamp(0.9F * prop.h, 0.5F, 1.4F); }
+
+// The handheld has room for the swaying leaves of so many oaks of scale 1. Those of the others stand still.
+bool leaves_sway(const Thing& thing) {
+    constexpr float MOST = 120;
+    float leaves = 0;
+    for (const CartProp& other : std::span(thing.record.props).first(thing.index)) {
+        const float scale = oak_scale(other);
+        if (other.kind == PropKind::tree && !other.arch_styled) leaves += scale * scale * scale;
+    }
+    return leaves < MOST;
+}
+
 void draw_tree(const Thing& thing) {
     const CartProp& prop = thing.prop;
-    const float scale = num::clamp(0.9F * prop.h, 0.5F, 1.4F);
+    const float scale = oak_scale(prop);
     if (prop.arch_styled) {
         const TreeRecord oak = {0, prop.color.r, prop.color.g, prop.color.b};
         thing.context.draw_tree(oak, 37 * thing.index + 11, prop.x, prop.y, prop.z, scale);
@@ -101,7 +114,7 @@ void draw_tree(const Thing& thing) {
     }
     const InkScope ink = thing.no_ink();
     thing.context.draw_foliage(num::to_i32(260.0F * scale), static_cast<int32_t>(37 * thing.index + 100),
-                               leaf_colours(thing.colour), prop.x, prop.y, scale);
+                               leaf_colours(thing.colour), prop.x, prop.y, scale, leaves_sway(thing));
 }
 
 void draw_pine(const Thing& thing) {
@@ -388,7 +401,7 @@ void draw_windmill(const Thing& thing) {
     kit::draw_dome(thing.context, MaterialKind::thatch, rgb(prop.roof_color), prop.x - reach, prop.y - reach,
                    prop.x + reach, prop.y + reach, thing.top,
                    [&](float u, float v) { return kit::roof_height(cap, u, v); });
-    thing.shadow(prop.h / 2, radius, 0.3F, 2);
+    cast_tower_shadow(thing.context, prop.at(), prop.h, radius);
 }
 
 void draw_tent(const Thing& thing) {

@@ -2,6 +2,8 @@
 // rising texts.
 #include "engine/cart/view/frame.h"
 
+#include "engine/cart/modes/modes.h"
+#include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/stage/marks.h"
 #include "engine/render/colour.h"
 #include "engine/ui/draw.h"
@@ -70,11 +72,14 @@ void draw_particles(const CartGame& game, RenderContext& context) {
     }
 }
 
-void draw_popups(const CartGame& game, RenderContext& context) {
-    for (const Popup& popup : game.popups) {
-        const auto [x, y] = nearest_pixel(context, popup.at.x, popup.at.y, popup.height);
-        cart::draw_popup(context.frame_colour, popup, x, y);
-    }
+void draw_words(const CartGame& game, RenderContext& context) {
+    cart::Words words(context.frame_colour, roguelike::plates_end(game));
+    const auto write = [&](const Popup& word) {
+        const Projected at = context.project(word.at.x, word.at.y, word.height);
+        words.write(word, {at.x, at.y});
+    };
+    std::ranges::for_each(modes::words_over(game), write);
+    if (const std::optional<Popup> word = roguelike::crate_word(game)) write(*word);
 }
 
 } // namespace
@@ -90,5 +95,5 @@ void cart_render::draw_overlays(const CartGame& game, RenderContext& context) {
         roguelike::draw_camp_arrow(game, context);
     }
     draw_particles(game, context);
-    draw_popups(game, context);
+    draw_words(game, context);
 }

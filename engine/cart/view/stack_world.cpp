@@ -8,6 +8,7 @@
 #include "engine/render/ground_trace.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -56,6 +57,34 @@ void paint_cells(GroundMap& map, const CartRecord& record, const Camera& camera,
             colour = shade_ground(record, objects, point, colour, material);
             map.paint[cell] = finish_ground(objects, point, colour, material);
             if (material == MATERIAL_WATER) map.kinds[cell] = 3;
+        }
+    }
+}
+
+// A bridge's boards and rails, or the mat before a door. Neither has a model, and both lie flat.
+void lay(GroundMap& map, const CartProp& prop) {
+    const bool bridge = prop.kind == PropKind::bridge;
+    if (!bridge && prop.kind != PropKind::doorway) return;
+    const float scale = SCALE / map.cell_size;
+    const bool along_x = prop.w >= prop.d;
+    const float half_length = bridge ? std::fmax(prop.w, prop.d) / 2 : 0.8F;
+    const float half_width = bridge ? std::fmax(std::fmin(prop.w, prop.d) / 2, 0.8F) : 0.5F;
+    const Ramp wood = cached_shade_ramp(bridge ? colour::rgb(168, 124, 78) : colour::rgb(prop.color));
+    const auto last = static_cast<int>(map.size) - 1;
+    const auto span = [&](float middle, float half) {
+        const float centre = static_cast<float>(map.size) / 2 + middle * scale;
+        return std::array{std::clamp(num::to_i32(centre - half * scale), 0, last),
+                          std::clamp(num::to_i32(centre + half * scale), 0, last)};
+    };
+    const auto [left, right] = span(prop.x, along_x ? half_length : half_width);
+    const auto [top, bottom] = span(prop.y, along_x ? half_width : half_length);
+    for (int row = top; row <= bottom; ++row) {
+        for (int column = left; column <= right; ++column) {
+            const int along = along_x ? column - left : row - top;
+            const int edge = along_x ? std::min(row - top, bottom - row) : std::min(column - left, right - column);
+            const auto cell = static_cast<size_t>(row) * map.size + static_cast<size_t>(column);
+            map.paint[cell] = wood[edge < 2 ? 0 : along % 6 == 0 ? 1 : 3 - along / 6 % 2];
+            map.kinds[cell] = 0;
         }
     }
 }
@@ -130,6 +159,7 @@ GroundMap paint_stack_ground(const CartRecord& record) {
         }
     };
     pixel_core::share_work([&] { paint_rows(0, size / 2); }, [&] { paint_rows(size / 2, size); });
+    for (const CartProp& prop : record.props) lay(map, prop);
     for (const CartProp& prop : record.props) {
         const ShadowShape shadow = shadow_of(prop);
         map.stamp_shadow(SCALE * prop.x, SCALE * prop.y, shadow.rx, shadow.rz, shadow.strength);

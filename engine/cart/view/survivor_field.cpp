@@ -179,8 +179,10 @@ void draw_buff_ring(const CartGame& game, RenderContext& context) {
 
 void roguelike::draw_pickups(const CartGame& game, RenderContext& context) {
     const RogueRun& run = game.survivor_run;
-    for (const CoinPickup& coin : run.pickups) draw_coin(game, context, coin);
-    draw_crate(game, context);
+    if (!game.interior_state.inside_room) {
+        for (const CoinPickup& coin : run.pickups) draw_coin(game, context, coin);
+        draw_crate(game, context);
+    }
     for (const Sweep& sweep : run.sweeps) draw_sweep(game, context, sweep);
     for (const Arc& arc : run.arcs) draw_lightning(game, context, arc);
     for (const Ring& ring : run.rings) draw_blast(game, context, ring);

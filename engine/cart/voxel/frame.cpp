@@ -65,24 +65,45 @@ void add_windmills(const CartGame& game, const VoxelWorld& world, Objects& objec
     }
 }
 
-void add_player(const CartGame& game, const VoxelWorld& world, Objects& objects) {
-    if (game.record.loop) return;
-    if (game.player.hurt_timer > 0 && num::to_i32(20 * game.clock) % 2 == 0) return; // blinks
-    const int step = num::to_i32(world.walk_phase);
-    const bool walks = length(game.player.velocity) > 0.2F;
-    const bool strides = walks && step > 0 && step % 2 == 1;
-    objects.push(object_at(turned(world, column_at(world, game.player.at.x, game.player.at.y)),
-                           voxel_height(game.player.height + game.player.jump_height),
-                           strides ? world.player_stride_model : world.player_model,
-                           world.rotation + quarter_turns(game.player.walk.heading)));
-}
-
 // --- Lights ---
 
 constexpr size_t LAMP_LIMIT = 24;
-constexpr size_t CUE_LIGHT_LIMIT = 30; // with all the others
+constexpr size_t CUE_LIGHT_LIMIT = 31; // with all the others
 
-using Lights = BoundedList<VoxelLight, ACTOR_LIMIT + LAMP_LIMIT>;
+using Lights = BoundedList<VoxelLight, 1 + ACTOR_LIMIT + LAMP_LIMIT>;
+
+// After sunset.
+void add_glow(const VoxelWorld& world, const VoxelObject& model, std::array<float, 3> colour, float radius,
+              Lights& lights) {
+    if (world.time_of_day == 2) return;
+    lights.push({
+        .x = static_cast<float>(model.x + HALF_MODEL),
+        .height = static_cast<float>(model.y + HALF_MODEL),
+        .z = static_cast<float>(model.z + HALF_MODEL),
+        .colour = colour,
+        .radius = radius,
+    });
+}
+
+// --- People and things ---
+
+void add_player(const CartGame& game, const VoxelWorld& world, Objects& objects, Lights& lights) {
+    if (game.record.loop) return;
+    const int step = num::to_i32(world.walk_phase);
+    const bool walks = length(game.player.velocity) > 0.2F;
+    const bool strides = walks && step > 0 && step % 2 == 1;
+    const VoxelObject model = object_at(turned(world, column_at(world, game.player.at.x, game.player.at.y)),
+                                        voxel_height(game.player.height + game.player.jump_height),
+                                        strides ? world.player_stride_model : world.player_model,
+                                        world.rotation + quarter_turns(game.player.walk.heading));
+    if (world.time_of_day == 0) {
+        VoxelObject lantern = model; // above the head: what it lights most is the player, not the ground
+        lantern.y += 20;
+        add_glow(world, lantern, {0.8F, 0.68F, 0.5F}, 44, lights);
+    }
+    if (game.player.hurt_timer > 0 && num::to_i32(20 * game.clock) % 2 == 0) return; // blinks
+    objects.push(model);
+}
 
 void add_actors(const CartGame& game, const VoxelWorld& world, Objects& objects, Lights& lights) {
     size_t count = 0;
@@ -98,15 +119,9 @@ void add_actors(const CartGame& game, const VoxelWorld& world, Objects& objects,
                                              voxel_height(actor.height + actor.hop_height + lift),
                                              world.entity_models[actor.entity], world.rotation + quarter_turns(angle));
         objects.push(object);
-        if (!hovers || world.time_of_day == 2) continue;
         const auto channel = [](uint8_t value) { return static_cast<float>(value) / 400; };
-        lights.push({
-            .x = static_cast<float>(object.x + HALF_MODEL),
-            .height = static_cast<float>(object.y + HALF_MODEL),
-            .z = static_cast<float>(object.z + HALF_MODEL),
-            .colour = {channel(entity.color.r), channel(entity.color.g), channel(entity.color.b)},
-            .radius = 22,
-        });
+        add_glow(world, object, {channel(entity.color.r), channel(entity.color.g), channel(entity.color.b)}, hovers ? 22 : 12,
+                 lights);
     }
 }
 
@@ -169,7 +184,7 @@ void draw_world(const CartGame& game, VoxelWorld& world, ScreenPoint scroll, Can
     Objects objects;
     Lights lights;
     add_windmills(game, world, objects);
-    add_player(game, world, objects);
+    add_player(game, world, objects, lights);
     add_actors(game, world, objects, lights);
     add_lamps(world, lights);
     add_flames(game, world, lights);

@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/scales.h"
+#include "engine/cart/stage/marks.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/render/colour.h"
 #include "engine/ui/draw.h"
@@ -160,12 +161,12 @@ void draw_end_banner(const Overlay& over) {
     over.write(180 - font::text_width(result) / 2, 130, result, FLAME);
 }
 
-void draw_popups(const Overlay& over, const std::vector<Popup>& popups) {
-    for (const Popup& popup : popups) {
-        const ScreenPoint at = over.project(popup.at.x, popup.at.y);
-        const int x = at.x - font::text_width(popup.text) / 2;
-        over.write(x + 1, at.y - 36, popup.text, FRAME);
-        over.write(x, at.y - 37, popup.text, popup.colour);
+void draw_words(const Overlay& over) {
+    cart::Words words(over.canvas);
+    for (const Popup& word : modes::words_over(over.game)) {
+        const ScreenPoint at = over.project(word.at.x, word.at.y);
+        const float above = word.height - cart::ground_height(over.game, word.at);
+        words.write(word, {static_cast<float>(at.x), static_cast<float>(at.y - 10) - above * cart::VOXEL_SCALE});
     }
 }
 
@@ -179,13 +180,12 @@ void draw_particles(const Overlay& over) {
 }
 
 void draw_turn_hint(const Overlay& over) {
-    if (over.game.record.loop) return;
+    if (over.game.record.loop || !over.game.shows_words) return;
     constexpr std::string_view VIEWS[] = {"VIEW 0°", "VIEW 90°", "VIEW 180°", "VIEW 270°"};
     const std::string_view text = over.world.turn_timer > 0 ? VIEWS[over.world.rotation & 3] : "L1/R1 TURN";
     const int x = 354 - font::text_width(text);
-    constexpr int ROW = 256; // the line below is the shell's
-    over.write(x + 1, ROW + 1, text, colour::pixel(12, 14, 18));
-    over.write(x, ROW, text, colour::pixel(236, 228, 208));
+    constexpr int ROW = 246; // the two lines below are the shell's
+    font::draw_text(over.canvas, x, ROW, text, colour::pixel(236, 228, 208), colour::pixel(12, 14, 18));
 }
 
 } // namespace
@@ -195,8 +195,7 @@ void draw_overlay(const CartGame& game, const VoxelWorld& world, ScreenPoint scr
     draw_cues(over);
     draw_shots(over);
     draw_end_banner(over);
-    draw_popups(over, game.popups);
-    draw_popups(over, modes::door_words(game));
+    draw_words(over);
     draw_particles(over);
     draw_turn_hint(over);
 }
