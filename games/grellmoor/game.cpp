@@ -104,7 +104,14 @@ void GrellmoorGame::update(RenderContext&, const Buttons& buttons, Synth& synth,
     sim::step(kingdom, buttons, synth, std::fmin(dt, 0.05F)); // also for a NaN
 }
 
-void GrellmoorGame::render(RenderContext& context) { render::draw_frame(kingdom, art, core, context.frame_colour); }
+void GrellmoorGame::render(RenderContext& context) {
+    render_world(context);
+    render::draw_hud(kingdom, art, context.frame_colour);
+}
+
+void GrellmoorGame::render_world(RenderContext& context) {
+    render::draw_frame(kingdom, art, core, context.frame_colour);
+}
 
 // --- The pause menu ---
 

@@ -37,6 +37,7 @@ public:
     void drop_world() override { core.layers = {}; }
     void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) override;
     void render(RenderContext& context) override;
+    void render_world(RenderContext& context) override;
 
     StatusLine status_line() const override { return {}; }
     std::optional<std::string> debug_state() const override;

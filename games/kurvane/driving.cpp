@@ -137,6 +137,9 @@ void hold_off_props(KurvaneDriftGame& game) {
         const Vec2 offset = car.position() - Vec2{prop.x, prop.y};
         const float distance = length(offset);
         if (distance >= radius || distance == 0) continue;
+        // What stands nearer to the road doesn't keep a car from coming back to it.
+        const TrackSample& road = game.track.road[nearest_to(game.track, car).index];
+        if (std::fabs(road.beside(prop.x, prop.y)) < std::fabs(road.beside(car.x, car.y))) continue;
         const Vec2 away = offset * (1 / distance);
         car.x = prop.x + away.x * radius;
         car.y = prop.y + away.y * radius;

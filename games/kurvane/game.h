@@ -78,6 +78,7 @@ struct KurvaneDriftGame final : Game {
     void reset(RenderContext& context) override;
     void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) override;
     void render(RenderContext& context) override; // hud.cpp
+    void render_world(RenderContext& context) override;
 
     StatusLine status_line() const override;
     std::optional<std::string> debug_state() const override { return std::nullopt; }

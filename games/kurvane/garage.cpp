@@ -243,7 +243,6 @@ void kurvane_drift::draw_garage(KurvaneDriftGame& game, Canvas& canvas) {
     if (game.garage_part >= UPGRADES.size()) stop_program("garage: there is no such part");
     const CarSpec& car = CAR_TABLE[game.selected_car()];
     const uint32_t colour = UPGRADES[game.garage_part].colour;
-    draw_race_world(game, canvas, false);
     draw_hud_panel(canvas, 8, 6, 344, 24, colour, 228);
     font::draw_text(canvas, 14, 14, text::format("GARAGE · {} ({})", car.name, car.car_class), GOLD);
     ui::draw_right_text(canvas, 347, 14, text::format("{} YEN", game.career.coins), hex(0x60F8B2));

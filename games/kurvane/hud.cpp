@@ -20,6 +20,7 @@ using stack_engine::ScreenPoint;
 using stack_engine::set_pixel;
 
 void KurvaneDriftGame::render(RenderContext& context) {
+    render_world(context);
     Canvas& canvas = context.frame_colour;
     switch (screen) {
     case RaceScreen::Showroom: return draw_showroom(*this, canvas);
@@ -28,6 +29,11 @@ void KurvaneDriftGame::render(RenderContext& context) {
     case RaceScreen::PitWall: return draw_pit_wall(*this, canvas);
     case RaceScreen::Results: return draw_results(*this, canvas);
     }
+}
+
+void KurvaneDriftGame::render_world(RenderContext& context) {
+    const bool on_the_road = screen != RaceScreen::Showroom && screen != RaceScreen::Garage;
+    draw_race_world(*this, context.frame_colour, on_the_road);
 }
 
 // --- Panels and texts ---
@@ -276,7 +282,6 @@ void draw_minimap(const KurvaneDriftGame& game, Canvas& canvas) {
 } // namespace
 
 void kurvane_drift::draw_race_hud(const KurvaneDriftGame& game, Canvas& canvas) {
-    draw_race_world(game, canvas, true);
     draw_flash(game.race.flash, canvas);
     draw_reticle(game, canvas);
     draw_floating_texts(game, canvas);

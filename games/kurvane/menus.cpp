@@ -22,18 +22,22 @@ int step_of(const Buttons& buttons, Button back, Button forth) {
     return static_cast<int>(buttons.pressed(forth)) - static_cast<int>(buttons.pressed(back));
 }
 
-// The entry before or behind one of `count`, round the ends.
-uint32_t turned(uint32_t index, int step, uint32_t count) {
-    return (index + count + static_cast<uint32_t>(step)) % count;
+// To the entry before or behind one of `count`, round the ends. What the toast says was about the old one.
+void move_choice(KurvaneDriftGame& game, uint32_t& choice, int step, uint32_t count) {
+    game.toast_time = 0;
+    choice = (choice + count + static_cast<uint32_t>(step)) % count;
 }
 
 void change_car(KurvaneDriftGame& game, Synth& synth, int step) {
-    game.career.selected_car = static_cast<uint8_t>(turned(game.selected_car(), step, CAR_TABLE.size()));
+    uint32_t car = game.selected_car();
+    move_choice(game, car, step, CAR_TABLE.size());
+    game.career.selected_car = static_cast<uint8_t>(car);
     if (game.career.has_car(game.career.selected_car)) game.save_career(); // a locked one is only looked at
     click(synth);
 }
 
 void open_garage(KurvaneDriftGame& game, Synth& synth) {
+    game.toast_time = 0;
     game.screen = RaceScreen::Garage;
     click(synth);
 }
@@ -182,7 +186,7 @@ void kurvane_drift::update_showroom(KurvaneDriftGame& game, const Buttons& butto
         click(synth);
     }
     if (const int step = step_of(buttons, &HeldButtons::up, &HeldButtons::down)) {
-        game.showroom_row = turned(game.showroom_row, step, SHOWROOM_ROWS.size());
+        move_choice(game, game.showroom_row, step, SHOWROOM_ROWS.size());
         click(synth);
     }
     if (buttons.pressed(&HeldButtons::x)) return open_garage(game, synth);
@@ -190,7 +194,7 @@ void kurvane_drift::update_showroom(KurvaneDriftGame& game, const Buttons& butto
         if (game.showroom_row < CAREER_MAP) {
             change_car(game, synth, step);
         } else if (game.showroom_row == CAREER_MAP) {
-            game.stage = turned(game.stage, step, STAGE_TABLE.size());
+            move_choice(game, game.stage, step, STAGE_TABLE.size());
             synth.push_tone(Triangle, 480, 660, 0.05F, 0.07F);
         }
     }
@@ -207,11 +211,11 @@ void kurvane_drift::update_garage(KurvaneDriftGame& game, const Buttons& buttons
         change_car(game, synth, buttons.pressed(&HeldButtons::r1) ? 1 : -1);
     }
     if (buttons.pressed(&HeldButtons::left) || buttons.pressed(&HeldButtons::up)) {
-        game.garage_part = turned(game.garage_part, -1, UPGRADES.size());
+        move_choice(game, game.garage_part, -1, UPGRADES.size());
         click(synth);
     }
     if (buttons.pressed(&HeldButtons::right) || buttons.pressed(&HeldButtons::down)) {
-        game.garage_part = turned(game.garage_part, 1, UPGRADES.size());
+        move_choice(game, game.garage_part, 1, UPGRADES.size());
         synth.push_tone(Triangle, 580, 440, 0.04F, 0.06F);
     }
     if (buttons.pressed(&HeldButtons::a)) choose_in_garage(game, synth);
@@ -220,11 +224,11 @@ void kurvane_drift::update_garage(KurvaneDriftGame& game, const Buttons& buttons
 void kurvane_drift::update_pit_wall(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth) {
     if (buttons.pressed(&HeldButtons::b) || buttons.pressed(&HeldButtons::select)) return resume_race(game, synth);
     if (buttons.pressed(&HeldButtons::left)) {
-        game.pit_row = turned(game.pit_row, -1, PIT_ROWS.size());
+        move_choice(game, game.pit_row, -1, PIT_ROWS.size());
         click(synth);
     }
     if (buttons.pressed(&HeldButtons::right)) {
-        game.pit_row = turned(game.pit_row, 1, PIT_ROWS.size());
+        move_choice(game, game.pit_row, 1, PIT_ROWS.size());
         synth.push_tone(Triangle, 520, 420, 0.04F, 0.06F);
     }
     if (buttons.pressed(&HeldButtons::a)) PIT_ROWS[game.pit_row](game, synth);
@@ -236,7 +240,7 @@ void kurvane_drift::update_results(KurvaneDriftGame& game, const Buttons& button
     game.race.result_time += dt;
     if (game.race.result_time < LOOKING) return;
     if (const int step = step_of(buttons, &HeldButtons::left, &HeldButtons::right)) {
-        game.results_row = turned(game.results_row, step, 3);
+        move_choice(game, game.results_row, step, 3);
         click(synth);
     }
     if (buttons.pressed(&HeldButtons::a)) {

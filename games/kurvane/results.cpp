@@ -5,7 +5,6 @@
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
 #include "games/kurvane/game.h"
-#include "games/kurvane/view.h"
 
 #include <array>
 #include <cmath>
@@ -229,7 +228,6 @@ void draw_choices(const KurvaneDriftGame& game, Canvas& canvas) {
 void kurvane_drift::draw_pit_wall(const KurvaneDriftGame& game, Canvas& canvas) {
     const Race& race = game.race;
     const CarSpec& car = CAR_TABLE[game.selected_car()];
-    draw_race_world(game, canvas, true);
     draw_hud_panel(canvas, 12, 12, 336, 244, hex(0x4CE8FF), 234);
     font::draw_text(canvas, 20, 20, text::format("PIT-WALL · {} ({})", car.driver, car.name),
                     hex(0xFFE870));
@@ -250,7 +248,6 @@ void kurvane_drift::draw_results(const KurvaneDriftGame& game, Canvas& canvas) {
     const Race& race = game.race;
     const StageSpec& stage = game.stage_spec();
     const ResultLook look = look_of(race);
-    draw_race_world(game, canvas, true);
 
     draw_hud_panel(canvas, 12, 10, 336, 236, look.panel, 238);
     draw_hud_panel(canvas, 20, 17, 320, 30, look.panel, 242);

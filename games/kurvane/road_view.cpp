@@ -178,6 +178,20 @@ void draw_boost_pad(const KurvaneDriftGame& game, Canvas& canvas, const BoostPad
     }
 }
 
+// A raised road hides the one on the ground.
+void draw_start_line(const KurvaneDriftGame& game, Canvas& canvas) {
+    const TrackSample& line = game.track.road[START_LINE];
+    if (!is_elevated(line) || !is_segment_visible(game.camera, line, line)) return;
+    for (float ahead = -10; ahead < 10; ahead += 0.7F) {
+        for (float side = -34; side < 34; side += 0.7F) {
+            const Vec2 place = line.side_point(side) + line.dir * ahead;
+            const ScreenPoint at = rounded(game.camera.project(place.x, place.y, line.z));
+            const bool is_light = ((num::to_i32(ahead + 70) / 7 + num::to_i32(side + 70) / 7) & 1) == 0;
+            set_pixel(canvas, at.x, at.y, is_light ? hex(0xEAECF2) : hex(0x1A1C24));
+        }
+    }
+}
+
 } // namespace
 
 bool kurvane_drift::near_elevated_road(const RaceTrack& track, uint32_t sample) {
@@ -193,6 +207,7 @@ void kurvane_drift::draw_elevated_road(const KurvaneDriftGame& game, Canvas& can
     draw_posts(game, canvas, colours.post);
     draw_deck_sides(game, canvas, colours.side);
     draw_deck_tops(game, canvas, colours);
+    draw_start_line(game, canvas);
     for (const BoostPad& pad : game.track.boost_pads) {
         if (pad.z > RAISED_PAD) draw_boost_pad(game, canvas, pad);
     }

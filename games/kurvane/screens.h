@@ -1,4 +1,4 @@
-// The racing game's screens. Each draws the world first, then its panels; none changes the game.
+// The racing game's screens: panels over the world, which stands in the picture already. None changes the game.
 #pragma once
 
 #include "engine/render/canvas.h"

@@ -94,7 +94,7 @@ void draw_turntable(const KurvaneDriftGame& game, Canvas& canvas) {
     if (game.career.has_car(number)) {
         line(53, text::format("{} · {}", car.car_class, car.perk), hex(0xFFC456));
     } else {
-        line(53, text::format("{} · {} YEN [A]", car.car_class, car.price), hex(0xDCE8FA));
+        line(53, text::format("{} · {}Y [A]", car.car_class, car.price), hex(0xDCE8FA));
     }
     draw_stats(game, canvas);
 }
@@ -161,7 +161,6 @@ void draw_bottom_bar(const KurvaneDriftGame& game, Canvas& canvas) {
 } // namespace
 
 void kurvane_drift::draw_showroom(const KurvaneDriftGame& game, Canvas& canvas) {
-    draw_race_world(game, canvas, false);
     draw_title(game, canvas);
     draw_turntable(game, canvas);
     draw_menu(game, canvas);

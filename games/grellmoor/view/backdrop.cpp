@@ -44,7 +44,7 @@ void paint_mountain(CoreLayer& layer, int32_t column) {
                         .normal_x = static_cast<int8_t>(num::to_i32(num::clamp(slope, -100.0F, 100.0F))),
                         .normal_y = -60};
     const Surface face{.layer = 220};
-    const float snow_line = top + 5 + 2 * std::sin(0.3F * x);
+    const float snow_line = top + std::fmin(92 - top, 5.0F) + 2 * std::sin(0.3F * x); // thins out toward its lower end
     for (int32_t row = num::to_i32(top); row <= FOOT; ++row) {
         const auto y = static_cast<float>(row);
         const uint32_t colour = top < 92 && y < snow_line ? 0xC4D6E0 : y < top + 3 ? 0x4C6C8A : 0x2F4662;

@@ -202,7 +202,6 @@ void draw_frame(const Kingdom& kingdom, const ArtSet& art, PixelCore& core, Canv
 
     hand_over_lights(scene);
     core.render(canvas);
-    draw_hud(kingdom, art, canvas);
 }
 
 } // namespace grellmoor::render

@@ -66,8 +66,8 @@ void draw_end_of_reign(const Kingdom& kingdom, Canvas& canvas) {
 
 void draw_hud(const Kingdom& kingdom, const ArtSet& art, Canvas& canvas) {
     if (kingdom.purse_show > 0 || kingdom.ring.phase != PayPhase::Idle) draw_purse(kingdom, art, canvas);
-    if (kingdom.banner_time > 0) draw_banner(kingdom, canvas);
     if (kingdom.game_over) draw_end_of_reign(kingdom, canvas);
+    else if (kingdom.banner_time > 0) draw_banner(kingdom, canvas);
 }
 
 void blit_to_canvas(Canvas& canvas, const CoreSprite& sprite, int32_t x, int32_t y, int32_t scale) {

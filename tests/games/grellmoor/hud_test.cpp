@@ -96,6 +96,8 @@ TEST(GrellmoorHud, DarkensALostReign) {
     };
     EXPECT_TRUE(row_has_text(112));
     EXPECT_FALSE(row_has_text(139));
+    kingdom.banner_time = 1;
+    EXPECT_TRUE(canvas == hud(kingdom, 0x00FF8007)); // the same words aren't at the top, too
     kingdom.game_over_time = 4.01F;
     EXPECT_FALSE(canvas == hud(kingdom, 0x00FF8007)); // the days ruled
 }

@@ -79,6 +79,22 @@ TEST_F(RaceMenus, TheExactPriceIsEnough) {
     EXPECT_EQ(saved().coins, 0U);
 }
 
+TEST_F(RaceMenus, ARefusalEndsWithWhatItWasAbout) {
+    struct Case {
+        MenuUpdate update;
+        uint32_t row;
+        Button away;
+    };
+    for (const Case& each : {Case{update_showroom, 1, &HeldButtons::right}, {update_showroom, 2, &HeldButtons::right},
+                             {update_showroom, 1, &HeldButtons::x}, {update_garage, 0, &HeldButtons::r1},
+                             {update_garage, 0, &HeldButtons::down}}) {
+        game->showroom_row = each.row;
+        game->show_toast("NEED 420 YEN TO UNLOCK!", 1.4F);
+        press(each.update, each.away);
+        EXPECT_EQ(game->toast_time, 0) << each.row;
+    }
+}
+
 TEST_F(RaceMenus, UpgradesEndAtTheCarsCap) {
     game->career.coins = 1000;
     const auto buy = [this] {

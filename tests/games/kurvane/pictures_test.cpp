@@ -41,6 +41,10 @@ struct RacePictures : testing::Test {
     }
 
     void draw(bool full = true) { draw_race_world(*game, canvas, full); }
+    void draw_hud() {
+        draw();
+        draw_race_hud(*game, canvas);
+    }
     bool shows(uint32_t colour, int x, int y, int w, int h) const {
         for (int row = y; row < y + h; ++row) {
             for (int column = x; column < x + w; ++column) {
@@ -80,6 +84,15 @@ TEST_F(RacePictures, OnlyACircuitsLastSampleLeadsToTheFirst) {
     game->track.is_sprint = false;
     draw();
     EXPECT_TRUE(shows(deck));
+}
+
+TEST_F(RacePictures, ARaisedRoadCarriesItsStartLine) {
+    game->camera.x = game->track.road[START_LINE].x;
+    for (const auto& [height, is_seen] : {std::pair{0.0F, false}, {6.0F, true}}) {
+        for (uint32_t i = START_LINE - 4; i <= START_LINE + 4; ++i) game->track.road[i].z = height;
+        draw();
+        EXPECT_EQ(shows(hex(0xEAECF2)), is_seen) << height;
+    }
 }
 
 TEST_F(RacePictures, OfCarsInOnePlaceTheLastRivalIsSeen) {
@@ -134,13 +147,13 @@ TEST_F(RacePictures, TheReticleClosesInOnItsTarget) {
     const auto corner = [&](int reach) { return canvas.at(x - reach, y - reach); };
 
     race.lock = {.target = 1, .lock_time = 0};
-    draw_race_hud(*game, canvas);
+    draw_hud();
     EXPECT_EQ(corner(22), hex(0xFFD64E));
     race.lock.lock_time = 0.25F;
-    draw_race_hud(*game, canvas);
+    draw_hud();
     EXPECT_EQ(corner(13), hex(0xFF4448));
     race.lock.target = 3; // nobody
-    draw_race_hud(*game, canvas);
+    draw_hud();
     EXPECT_NE(corner(13), hex(0xFF4448));
 }
 
@@ -149,7 +162,7 @@ TEST_F(RacePictures, ANewTextMovesOlderOnesUp) {
     push_floating_text(game->race, "+800", 1050, 0, OLD);
     age_race_effects(game->race, 0.3F);
     push_floating_text(game->race, "SUPER-TURBO!", 1050, 0, NEW);
-    draw_race_hud(*game, canvas);
+    draw_hud();
     const auto first_row = [this](uint32_t colour) {
         int y = 0;
         while (y < FRAME_HEIGHT && !shows(colour, 0, y, FRAME_WIDTH, 1)) ++y;
@@ -158,7 +171,7 @@ TEST_F(RacePictures, ANewTextMovesOlderOnesUp) {
     EXPECT_EQ(first_row(OLD), first_row(NEW) - 10);
 
     game->camera.x = 1300; // has driven on
-    draw_race_hud(*game, canvas);
+    draw_hud();
     EXPECT_FALSE(shows(NEW));
 }
 
@@ -179,7 +192,7 @@ TEST_F(RacePictures, TheMostUrgentMessageStandsInTheBanner) {
         game->clock = moment.clock;
         game->race.rocket_warning = moment.rocket_warning;
         game->race.drift_points = moment.drift_points;
-        draw_race_hud(*game, canvas);
+        draw_hud();
         EXPECT_EQ(canvas.at(180, 30), moment.border) << moment.clock << ' ' << moment.drift_points;
     }
 }
@@ -201,6 +214,7 @@ TEST_F(RacePictures, TheGarageSaysWhatTheNextStepCosts) {
         game->career.selected_car = shop.car;
         game->career.car_upgrades[shop.car][0] = shop.level;
         game->career.coins = shop.coins;
+        draw(false);
         draw_garage(*game, canvas);
         EXPECT_TRUE(shows(shop.colour, 60, 214, 240, 8)) << int{shop.car} << ' ' << shop.coins;
     }
@@ -212,6 +226,7 @@ TEST_F(RacePictures, TheGarageLightsUpTheEndWhereThePartSits) {
     const auto is_lit = [this](int y) { return colour::green(canvas.at(183, y)) > 120; };
     for (const auto& [part, in_nose] : {std::pair{UpgradePart::Turbo, true}, {UpgradePart::NitroInject, false}}) {
         game->garage_part = static_cast<uint32_t>(part);
+        draw(false);
         draw_garage(*game, canvas);
         EXPECT_EQ(is_lit(92), in_nose) << game->garage_part;
         EXPECT_EQ(is_lit(142), !in_nose) << game->garage_part;

@@ -201,6 +201,16 @@ TEST_F(RaceTest, WaterAndPropsStopTheCar) {
     EXPECT_NEAR(length(player.position() - Vec2{game.track.props[0].x, game.track.props[0].y}), 22, 0.01F);
 }
 
+TEST_F(RaceTest, WhatStandsNearerToTheRoadLetsTheCarBack) {
+    for (const auto& [aside, holds] : {std::pair{40.0F, false}, {60.0F, true}}) {
+        put(player, 300, 50);
+        const Vec2 pole = game.track.road[300].side_point(aside);
+        game.track.props = {{.kind = TrackPropKind::Pagoda, .x = pole.x, .y = pole.y, .glow = {}}};
+        hold({});
+        EXPECT_EQ(length(player.position() - pole) > 21, holds) << aside;
+    }
+}
+
 TEST_F(RaceTest, PickupsWorkOnceAndComeBack) {
     send_rivals_away();
     player.speed = 0;
