@@ -10,6 +10,8 @@
 #include <cstdlib>
 #include <vector>
 
+#include <malloc.h>
+
 namespace {
 
 std::string_view environment(const char* name) {
@@ -29,6 +31,8 @@ void set_render_settings() {
 } // namespace
 
 int main(int argc, char** argv) {
+    // Pictures and worlds go back to the system with their owner. By itself the limit grows with the first of them.
+    mallopt(M_MMAP_THRESHOLD, 128 << 10);
     set_render_settings();
     const std::vector<std::string_view> words(argv + std::min(argc, 1), argv + argc);
     if (!std::ranges::all_of(words, text::is_utf8)) {

@@ -75,6 +75,7 @@ Games read_games(const fs::path& folder) {
     pixel_core::share_items(paths.size(), [&](size_t i, bool) {
         if (std::optional<CartRecord> record = read_cart(paths[i])) {
             games[i] = std::make_unique<CartGame>(std::move(*record));
+            games[i]->drop_world(); // a script holds a megabyte until the game is looked at
         }
     });
     std::erase(games, nullptr);

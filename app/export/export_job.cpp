@@ -12,6 +12,7 @@
 #include "engine/record/fields.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
+#include "engine/scene/scene.h"
 
 #include <algorithm>
 #include <cmath>
@@ -49,11 +50,21 @@ struct Picture {
     Pixels pixels;
 };
 
+bool has_fading_paper(const CartRecord& record) {
+    return record.engine == RenderEngine::context && record.scene && record.scene->paper_bottom;
+}
+
 // The frame, with a border where the screen has room for more; the scene sits a little below the middle.
-Picture widened(const Canvas& frame, uint32_t width, uint32_t height) {
+Picture widened(const Canvas& frame, const CartRecord& record, uint32_t width, uint32_t height) {
     Picture canvas{width, height, Pixels(size_t{width} * height, wallpaper::border_colour(frame))};
     const size_t left = (width - FRAME_WIDTH) / 2;
     const size_t top = size_t{11} * (height - FRAME_HEIGHT) / 20;
+    if (has_fading_paper(record)) {
+        for (size_t i = 0; i < canvas.pixels.size(); ++i) {
+            canvas.pixels[i] = scene::fading_paper(*record.scene, static_cast<int>(i % width) - static_cast<int>(left),
+                                                   static_cast<int>(i / width) - static_cast<int>(top));
+        }
+    }
     for (size_t y = 0; y < FRAME_HEIGHT; ++y) {
         const uint32_t* row = frame.data() + y * FRAME_WIDTH;
         std::copy(row, row + FRAME_WIDTH, canvas.pixels.data() + (top + y) * width + left);
@@ -87,7 +98,7 @@ Picture make_picture(const ExportJob& job) {
         return std::max((size + scale - 1) / scale, static_cast<uint32_t>(at_least));
     };
     const Canvas frame = render_still(job.record);
-    Picture canvas = widened(frame, needed(width, FRAME_WIDTH), needed(height, FRAME_HEIGHT));
+    Picture canvas = widened(frame, job.record, needed(width, FRAME_WIDTH), needed(height, FRAME_HEIGHT));
     wallpaper::draw_tag_chip(frame, canvas.pixels, canvas.width, job.tag);
     return enlarged(canvas, scale, job.screen);
 }

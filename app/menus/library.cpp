@@ -35,7 +35,7 @@ void draw_search_field(Canvas& canvas, const LibraryBars& bars) {
     if (bars.keyboard_open) draw_rect_outline(canvas, X + 1, Y + 1, width - 2, HEIGHT - 2, SELECTED_ROW);
 
     if (bars.search.empty() && !bars.keyboard_open) {
-        font::draw_text(canvas, X + 4, 10, bars.starred_only ? "Search ★..." : "Search name, tag..", GREY);
+        font::draw_text(canvas, X + 4, 10, bars.starred_only ? "Search ★..." : "Search name, tag", GREY);
         return;
     }
     const std::string typed = std::string(bars.search) + (bars.keyboard_open ? "|" : "");
@@ -268,7 +268,8 @@ void draw_library_empty(Canvas& canvas, const LibraryBars& bars) {
     constexpr std::string_view TITLE = "No matching games";
     draw_panel(canvas, 44, 104, 272, 52, 3, 2, PANEL);
     draw_bold_text(canvas, centred(0, FRAME_WIDTH, TITLE), 118, TITLE, INK);
-    draw_centred_text(canvas, 0, FRAME_WIDTH, 134, "B clears search · R2 filters", GREY);
+    const std::string_view ways = bars.search.empty() ? "R2 filters" : "B clears search · R2 filters";
+    draw_centred_text(canvas, 0, FRAME_WIDTH, 134, ways, GREY);
     draw_library_hints(canvas, nullptr, bars, "0/0");
 }
 

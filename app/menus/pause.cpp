@@ -4,6 +4,7 @@
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 
@@ -44,9 +45,16 @@ std::string_view description_of(const PauseMenu& menu, uint32_t row) {
     return menu.close_row && row == menu.items.size() ? "Close this menu and return to gameplay" : "";
 }
 
+// The game's name, and what the menu calls itself when there is room for both.
+std::string heading(std::string_view title) {
+    constexpr size_t LINE = 30; // characters
+    if (text::char_count(title) > LINE) title = title.substr(0, title.rfind(" · "));
+    return shortened(text::upper(title), LINE);
+}
+
 void draw_heading(Canvas& canvas, int y, const PauseMenu& menu) {
     const bool live = menu.live == 1;
-    draw_bold_text(canvas, 46, y + 8, shortened(text::upper(menu.title), 30), INK);
+    draw_bold_text(canvas, 46, y + 8, heading(menu.title), INK);
     draw_right_text(canvas, GAME_MENU_RIGHT, y + 8, live ? "LIVE" : "PAUSED", live ? GREEN : GREY);
     font::draw_text(canvas, 46, y + 20, shortened(menu.subtitle, 44), BLUE);
 }
@@ -58,7 +66,9 @@ void draw_menu_row(Canvas& canvas, int y, const PauseMenu& menu, uint32_t row, b
         return;
     }
     const PauseItem& item = menu.items[row];
-    font::draw_text(canvas, 44, y, marked(item.label, selected), row_colour(item.colour, selected, item.enabled));
+    const int room = GAME_MENU_RIGHT - 50 - font::text_width(item.value);
+    font::draw_text(canvas, 44, y, text::fit_width(marked(item.label, selected), room),
+                    row_colour(item.colour, selected, item.enabled));
     draw_right_text(canvas, GAME_MENU_RIGHT, y, item.value, value_colour(selected, item.enabled));
 }
 

@@ -5,6 +5,7 @@
 #include "engine/render/colour.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 #include <optional>
@@ -77,7 +78,13 @@ void draw_chips(Canvas& canvas, std::span<const StatusChip> chips, Background ba
 void draw_footer(Canvas& canvas, std::string_view footer, bool music_off, Background background) {
     const OnPicture colours;
     const std::string_view music = music_off ? "♪ off" : "♪ on";
-    draw_line(canvas, 10, BOTTOM_LINE, text::first_chars(footer, FOOTER_LENGTH), background);
+    std::vector<std::string> lines = text::wrap_words(footer, FOOTER_LENGTH);
+    lines.resize(std::min<size_t>(lines.size(), 2));
+    int y = BOTTOM_LINE - 10 * static_cast<int>(lines.size() - 1);
+    for (const std::string& line : lines) {
+        draw_line(canvas, 10, y, line, background);
+        y += 10;
+    }
     draw_line(canvas, 350 - font::text_width(music), BOTTOM_LINE, music, background);
 }
 
@@ -125,7 +132,7 @@ void draw_rules(Canvas& canvas, std::string_view title, std::span<const std::str
     const int top = std::max(12, (244 - text_height) / 2);
     tint_frame(canvas);
     draw_panel(canvas, 20, top, 320, text_height + 36, 3, 2, PANEL);
-    draw_bold_text(canvas, 32, top + 10, title, INK);
+    draw_bold_text(canvas, 32, top + 10, text::fit_width(title, 295), INK);
     int y = top + 24;
     for (const std::string& line : lines) {
         font::draw_text(canvas, 32, y, line, INK);

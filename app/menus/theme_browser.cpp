@@ -5,6 +5,7 @@
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_fit.h"
 
 namespace ui {
 namespace {
@@ -34,8 +35,8 @@ void draw_message(Canvas& canvas, std::string_view text) {
 
 void draw_theme_pack_browser(Canvas& canvas, const ThemePackInfo& pack, const ThemePackPage& page) {
     draw_panel(canvas, 12, 6, 336, 50, 3, 2, PANEL);
-    const std::string heading =
-        text::format("◂  THEME PACK {}/{} · {}  ▸", page.index + 1, page.count, pack.title);
+    const std::string heading = text::format("◂  THEME PACK {}/{} · {}  ▸", page.index + 1, page.count,
+                                             text::fit_width(pack.title, 190));
     draw_bold_text(canvas, centred(0, FRAME_WIDTH, heading), 13, heading, INK);
     const State state = state_of(pack, page);
     draw_centred_text(canvas, 0, FRAME_WIDTH, 26, state.text, state.colour);

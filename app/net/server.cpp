@@ -24,7 +24,8 @@ CallResult read_answer(const Result<HttpResponse>& response) {
     if (response->status >= 200 && response->status <= 299) {
         if (reply) return reply;
         if (!response->transfer_error.empty()) return std::unexpected(response->transfer_error);
-        return JsonValue();
+        if (text::trim(response->body).empty()) return JsonValue();
+        return fail("That wasn't the share server's answer"); // but a sign-in page's, say
     }
     const std::string_view error = reply ? json::get(*reply, "error").text() : "";
     if (!error.empty()) return std::unexpected(std::string(error));

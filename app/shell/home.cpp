@@ -61,7 +61,7 @@ void update_home(App& app, const Buttons& buttons, float dt) {
 
 void draw_home(App& app) {
     show_current_game(app);
-    app.games[app.current]->render(app.ctx);
+    app.games[app.current]->render_world(app.ctx);
 
     Canvas& canvas = app.ctx.frame_colour;
     constexpr HubLabels LABELS{.row_1 = "Zumlets", .row_3 = "Themes", .row_4 = "Create & Remix (beta)"};

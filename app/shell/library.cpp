@@ -1,6 +1,7 @@
 #include "app/menus/rules.h"
 #include "app/menus/settings_files.h"
 #include "app/shell/screens.h"
+#include "engine/render/load_progress.h"
 #include "engine/ui/colours.h"
 
 #include <algorithm>
@@ -164,6 +165,7 @@ std::vector<size_t> detailed_cards(const App& app) {
 
 // In ctx, so that the game can start in the world that was baked for its picture.
 void render_selected_card(App& app) {
+    const QuietBake quiet; // the card says what goes on
     Game& game = *app.games[app.current];
     reset_current_game(app);
     game.render(app.ctx);
@@ -230,7 +232,7 @@ void draw_backdrop(App& app) {
         app.ctx.frame_colour = *app.library.backdrop;
     } else if (shows_game_itself(app)) {
         show_current_game(app);
-        app.games[app.current]->render(app.ctx);
+        app.games[app.current]->render_world(app.ctx);
     } else {
         app.ctx.frame_colour.fill(ui::PAPERS[app.background].colour);
     }

@@ -153,6 +153,7 @@ void update_filters(App& app, const Buttons& buttons) {
 void draw_filters(App& app) {
     Canvas& canvas = app.ctx.frame_colour;
     constexpr int LEFT = 60, WIDTH = 240;
+    ui::tint_frame(canvas);
     ui::draw_panel(canvas, LEFT, 36, WIDTH, 190, 3, 2, ui::PANEL);
     ui::draw_bold_text(canvas, 68, 43, "Filters", ui::INK);
     uint32_t row = 0;
@@ -211,6 +212,7 @@ void draw_delete_confirm(App& app) {
     const std::string title = text::format("Delete {} game{} from this device?", marked, marked == 1 ? "" : "s");
     constexpr std::string_view HINT = "Can't be undone. A delete · B keep";
     const int width = std::max(font::text_width(title), font::text_width(HINT));
+    ui::tint_frame(canvas);
     ui::draw_panel(canvas, (336 - width) / 2, 118, width + 24, 40, 3, 2, ui::PANEL);
     ui::draw_bold_text(canvas, ui::centred(0, FRAME_WIDTH, title), 126, title, ui::INK);
     ui::draw_centred_text(canvas, 0, FRAME_WIDTH, 140, HINT, ui::GREY);

@@ -108,10 +108,10 @@ void save_by_menu(App& app) {
 }
 
 // What can't be taken back happens when the player chooses it twice. True for the second time.
-bool is_confirmed(App& app, PauseAction action, std::string question) {
+bool is_confirmed(App& app, PauseAction action, std::string_view question) {
     if (app.pause_question == action) return true;
     app.pause_question = action;
-    app.pause_message = std::move(question);
+    app.pause_message = question;
     return false;
 }
 
@@ -123,15 +123,26 @@ void reset_save(App& app) {
     launch(app, false);
 }
 
+constexpr std::string_view GIVE_UP = "Give up this game? Press A again";
+
 void restart(App& app) {
-    const bool loses_save = is_autosaved(current_game(app));
-    if (loses_save && !is_confirmed(app, PauseAction::Restart, "Give up this game? Press A again")) return;
-    launch(app, false);
+    const Game& game = current_game(app);
+    const bool gives_up = is_autosaved(game) || game.has_unsaved_run();
+    if (!gives_up || is_confirmed(app, PauseAction::Restart, GIVE_UP)) launch(app, false);
+}
+
+void exit_game(App& app) {
+    const Game& game = current_game(app);
+    const bool saved = save_game(game, app.data).has_value();
+    const std::string_view question = saved ? GIVE_UP : "Save error! A again leaves unsaved";
+    if ((saved && !game.has_unsaved_run()) || is_confirmed(app, PauseAction::Exit, question)) leave_game(app);
 }
 
 void quit(App& app) {
-    const SaveResult<> saved = save_game(current_game(app), app.data);
-    if (saved || is_confirmed(app, PauseAction::Quit, save_failure(saved.error()))) app.quit = true;
+    const Game& game = current_game(app);
+    const bool saved = save_game(game, app.data).has_value();
+    app.quit = (saved && !game.has_unsaved_run()) ||
+               is_confirmed(app, PauseAction::Quit, saved ? GIVE_UP : "Save error! A again quits unsaved");
 }
 
 void carry_out(App& app, PauseAction action) {
@@ -146,7 +157,7 @@ void carry_out(App& app, PauseAction action) {
         app.rules_open = true;
         return;
     case PauseAction::Settings: app.settings_open = true; return;
-    case PauseAction::Exit: return leave_game(app);
+    case PauseAction::Exit: return exit_game(app);
     case PauseAction::Quit: return quit(app);
     }
 }

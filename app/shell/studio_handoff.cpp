@@ -17,7 +17,10 @@ void enter_online_library(App& app) {
 
 void enter_pairing(App& app) {
     if (!app.studio) return;
-    if (app.mode == AppMode::Playing) leave_game(app);
+    if (app.mode == AppMode::Playing) {
+        if (app.games[app.current]->has_unsaved_run()) return show_toast(app, "Finish your run first", 2);
+        leave_game(app);
+    }
     close_pages(app);
 
     StudioState& studio = *app.studio;
@@ -114,7 +117,7 @@ void update_studio(App& app, const Buttons& buttons, float dt) {
 
 void draw_studio(App& app) {
     show_current_game(app);
-    app.games[app.current]->render(app.ctx);
+    app.games[app.current]->render_world(app.ctx);
     app.studio->draw(app.ctx.frame_colour);
 }
 

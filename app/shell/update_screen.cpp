@@ -32,6 +32,7 @@ void announce_update(App& app) {
     OtaHandle& ota = *app.ota;
     if (app.mode != AppMode::Home || is_covered(app) || ota.announce_done || !has_news(ota)) return;
     ota.update_screen_open = ota.update_announced = ota.announce_done = true;
+    ota.announced_at = ota.trial_clock;
 }
 
 } // namespace
@@ -46,10 +47,18 @@ void watch_updates(App& app, float dt) {
 
 namespace {
 
-// When the game that runs can't be saved, the player has to ask twice.
+// Saves the game that runs, and warns of what a restart would lose all the same.
+std::string_view save_for_restart(const App& app) {
+    if (app.mode != AppMode::Playing) return "";
+    const Game& game = *app.games[app.current];
+    if (!save_game(game, app.data)) return "Save failed";
+    return game.has_unsaved_run() ? "Again: end your run" : "";
+}
+
+// The player has to ask twice then.
 void restart_into_update(App& app) {
-    const bool saved = app.mode != AppMode::Playing || save_game(*app.games[app.current], app.data);
-    if (!saved && !std::exchange(app.restart_unsaved, true)) return show_toast(app, "Save failed", 2);
+    const std::string_view warning = save_for_restart(app);
+    if (!warning.empty() && !std::exchange(app.restart_unsaved, true)) return show_toast(app, std::string(warning), 2);
     ota::confirm_trial_boot(*app.ota);
     ota::request_restart(*app.ota);
     app.quit = true;
@@ -64,7 +73,9 @@ void update_update_screen(App& app, const Buttons& buttons) {
         ota.rolled_back.reset();
         return;
     }
-    if (!buttons.pressed(&HeldButtons::a) && !buttons.pressed(&HeldButtons::start)) return;
+    if (!any_pressed(buttons, {&HeldButtons::a, &HeldButtons::start})) return;
+    constexpr float UNSEEN = 1; // seconds in which a press was meant for the menu below
+    if (ota.update_announced && ota.trial_clock - ota.announced_at < UNSEEN) return;
 
     const OtaStatus status = ota::status_snapshot(*ota.shared);
     switch (status.state) {
@@ -129,6 +140,13 @@ Page downloading_page(const OtaStatus& status) {
             .b = "Hide"};
 }
 
+Page check_failed_page(std::string_view error) {
+    Page page{.lines = {{"Can't reach the update server.", ui::INK}, {"Turn on Wi-Fi and try again.", ui::GREY}},
+              .a = "Try again"};
+    add_wrapped(page.lines, error, 3);
+    return page;
+}
+
 Page failed_page(std::string_view error) {
     Page page{.lines = {{"The update didn't work:", ui::INK}}, .a = "Try again"};
     add_wrapped(page.lines, error);
@@ -141,9 +159,7 @@ Page page_for(const OtaStatus& status, bool announced) {
     case State::Idle:
     case State::Checking: return {.lines = {{"Checking for updates..", ui::INK}}};
     case State::UpToDate: return {.lines = {{"You have the newest version.", ui::INK}}, .a = "Check again"};
-    case State::CheckFailed:
-        return {.lines = {{"Can't reach the update server.", ui::INK}, {"Turn on Wi-Fi and try again.", ui::GREY}},
-                .a = "Try again"};
+    case State::CheckFailed: return check_failed_page(status.text);
     case State::Available: return available_page(status.manifest, announced);
     case State::Downloading: return downloading_page(status);
     case State::Installing:

@@ -4,6 +4,7 @@
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_fit.h"
 
 namespace app {
 
@@ -15,8 +16,9 @@ bool is_resting(const ZumletViewer& viewer) {
 
 void draw_title(Canvas& canvas, const ZumletViewer& viewer, const CartRecord& loop) {
     ui::draw_panel(canvas, 8, 6, 344, 34, 3, 2, ui::PANEL);
-    const std::string title =
-        text::format("<  ZUMLET {}/{} · {}  >", viewer.selected + 1, viewer.loops.size(), loop.title);
+    constexpr size_t LONGEST = 32;
+    const std::string title = text::format("<  ZUMLET {}/{} · {}  >", viewer.selected + 1, viewer.loops.size(),
+                                           text::ellipsize(loop.title, LONGEST));
     ui::draw_bold_text(canvas, ui::centred(0, FRAME_WIDTH, title), 12, title, ui::INK);
     std::string credit(ENGINE_NAMES[static_cast<size_t>(loop.engine)]);
     if (!loop.author.empty()) text::append(credit, " · {}", loop.author);

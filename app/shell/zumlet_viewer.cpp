@@ -7,6 +7,7 @@
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/cart/read/load.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 #include <cmath>
@@ -41,6 +42,13 @@ Result<CartRecord> load_stored_loop(const fs::path& path) {
 
 std::optional<std::string> tag_text(uint32_t choice) {
     return share_card::footer_lines(zumlet::TAG_CHOICES[choice], "");
+}
+
+// Why a scene can't be seen. In its place stands what the console makes up for a cart without one.
+std::string scene_complaint(const ZumletViewer& viewer) {
+    if (!viewer.game || viewer.game->record.scene_error.empty()) return "";
+    constexpr size_t LINE = 55; // characters
+    return text::ellipsize_within("Scene error: " + viewer.game->record.scene_error, LINE);
 }
 
 // --- Exports ---
@@ -136,6 +144,7 @@ void ZumletViewer::load_selected(RenderContext& context) {
     game.emplace(loops[selected]);
     game->reset(context);
     for (int step = 0; step < 6; ++step) game->advance_and_render(context, 0.05F);
+    status = scene_complaint(*this);
 }
 
 uint32_t ZumletViewer::add_or_replace(CartRecord record) {
@@ -164,7 +173,7 @@ bool ZumletViewer::update(RenderContext& context, const Buttons& buttons, Synth&
 
     const auto is_held = [&](const NamedButton& named) { return buttons.held.*named.button; };
     idle = std::ranges::any_of(BUTTON_NAMES, is_held) ? 0 : idle + dt;
-    if (idle > 4 && !is_exporting(*this)) status.clear();
+    if (idle > 4 && !is_exporting(*this)) status = scene_complaint(*this);
 
     const auto pressed = [&](Button button) { return buttons.pressed(button); };
     if (pressed(&HeldButtons::b)) return true;
@@ -199,6 +208,10 @@ namespace zumlet {
 
 bool start_export(ZumletViewer& viewer, ExportKind kind) {
     if (viewer.selected >= viewer.loops.size()) return false;
+    if (std::string complaint = scene_complaint(viewer); !complaint.empty()) {
+        viewer.status = std::move(complaint);
+        return false;
+    }
     ExportJob job{viewer.loops[viewer.selected], kind, viewer.host->screen_size(), std::nullopt,
                   viewer.folder / "out"};
     if (kind != ExportKind::HostPicture) job.tag = tag_text(viewer.tag_choice);

@@ -139,10 +139,11 @@ void remix(StudioState& studio, const CartSummary& game, Synth& synth) {
 // The first press asks, the second one on the same game reports it.
 void report(StudioState& studio, const CartSummary& game) {
     if (studio.identity.secret.empty() || studio.identity.handle.empty()) {
-        studio.notice = "Sign in or share a game first before reporting";
+        studio.notice = studio.creation_enabled() ? "Sign in or share a game first before reporting"
+                                                  : "Pair this handheld first: Settings, Pair Handheld";
     } else if (studio.report_target != game.id) {
         studio.report_target = game.id;
-        studio.notice = text::format("Report \"{}\"? Press SELECT again", text::ellipsize(game.title, 22));
+        studio.notice = text::format("Report \"{}\"? Press SELECT again", text::ellipsize(game.title, 19));
     } else if (!request_busy(studio)) {
         studio.reported_id = game.id;
         studio.report_target.reset();
@@ -174,8 +175,7 @@ StudioExit leave_library(StudioState& studio) {
 
 void show_pairing(StudioState& studio) {
     if (!studio.identity.linked()) return pair_to_rate(studio);
-    studio.notice = text::format("Paired as {} · unpair it in Account on web/Android",
-                                 text::ellipsize(studio.identity.handle, 20));
+    studio.notice = text::format("Paired as {} · unpair on the web", text::ellipsize(studio.identity.handle, 20));
 }
 
 } // namespace

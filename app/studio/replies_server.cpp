@@ -209,8 +209,14 @@ void handle(StudioState& studio, reply::Shared reply, Synth& synth) {
     show_share_post(studio, std::move(*post));
 }
 
+// Many carts load as both. Then it is what the library calls it.
+Result<CartRecord> load_if_zumlet(const reply::CartDownloaded& reply) {
+    if (!reply.summary.is_loop && cart::load_cart(reply.cart)) return fail("a game");
+    return cart::load_zumlet(reply.cart);
+}
+
 void share_download(StudioState& studio, reply::CartDownloaded reply) {
-    if (cart::load_zumlet(reply.cart)) {
+    if (load_if_zumlet(reply)) {
         studio.notice = "Open this Zumlet to save a PNG or GIF from it";
         return;
     }
@@ -275,7 +281,7 @@ std::optional<StudioExit> handle(StudioState& studio, reply::CartDownloaded repl
         share_download(studio, std::move(reply));
         return std::nullopt;
     }
-    Result<CartRecord> zumlet = cart::load_zumlet(reply.cart);
+    Result<CartRecord> zumlet = load_if_zumlet(reply);
     return zumlet ? open_zumlet(studio, std::move(reply), std::move(*zumlet)) : open_game(studio, std::move(reply));
 }
 

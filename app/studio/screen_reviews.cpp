@@ -92,7 +92,7 @@ void draw_review(Canvas& canvas, int y, const Review& review) {
     for (int star = 1; star <= 5; ++star) {
         font::draw_text(canvas, 289 + 7 * star, y + 3, "★", star_colour(star, review.rating));
     }
-    const std::string comment = text::ellipsize(review.comment, 52);
+    const std::string comment = text::fit_width(review.comment, 306);
     font::draw_text(canvas, 27, y + 14, comment.empty() ? "(Rated without comment)" : comment, ui::INK);
 }
 

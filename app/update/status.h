@@ -54,6 +54,7 @@ struct OtaHandle {
     bool update_screen_open = false;
     bool update_announced = false; // it opened by itself
     bool announce_done = false;    // which happens once
+    float announced_at = 0;        // on the trial clock
 };
 
 namespace ota {

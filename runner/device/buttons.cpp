@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include <fcntl.h>
 #include <linux/input-event-codes.h>
@@ -53,13 +54,28 @@ int open_buttons() {
     return ::open(path, O_RDONLY | O_NONBLOCK | O_CLOEXEC);
 }
 
+// A button that went down and up again since the last frame, as the game was busy, still counts: it is up one frame later.
 void poll_buttons(int device, HeldButtons& held) {
     if (device < 0) return;
+    static HeldButtons up_later;
+    for (const Key& key : KEYS) {
+        if (std::exchange(up_later.*key.button, false)) held.*key.button = false;
+    }
+    HeldButtons went_down;
     InputEvent event;
     while (::read(device, &event, sizeof event) == sizeof event) {
         if (event.type != EV_KEY) continue;
         const auto key = std::ranges::find(KEYS, event.code, &Key::code);
-        if (key != KEYS.end()) held.*key->button = event.value != 0;
+        if (key == KEYS.end()) continue;
+        if (event.value != 0) {
+            went_down.*key->button = went_down.*key->button || !(held.*key->button);
+            held.*key->button = true;
+            up_later.*key->button = false;
+        } else if (went_down.*key->button) {
+            up_later.*key->button = true;
+        } else {
+            held.*key->button = false;
+        }
     }
 }
 

@@ -17,6 +17,7 @@ struct FakeGame : Game {
     int drops = 0;    // of its world
     int updates = 0;
     bool saves = false;
+    bool long_run = false;
     uint8_t owner = 0; // of SELECT
     PauseMenu menu;
     PauseReply reply;
@@ -53,6 +54,7 @@ struct FakeGame : Game {
     std::string slot_label() const override { return ""; }
     bool has_save_game() const override { return saves; }
     bool has_state_slots() const override { return saves; }
+    bool has_unsaved_run() const override { return long_run; }
 
 private:
     std::string id_, none_;

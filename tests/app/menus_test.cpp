@@ -57,6 +57,16 @@ TEST(Menus, LongGameMenusScroll) {
     }
 }
 
+TEST(Menus, ALongNameLeavesOutWhatTheMenuCallsItself) {
+    const auto draw = [](std::string title) {
+        Canvas canvas = on_paper(LIGHT_PAPER);
+        ui::draw_game_menu(canvas, {std::move(title), "", {}, true}, 0);
+        return canvas;
+    };
+    EXPECT_EQ(draw("The Lighthouse Keeper · VENICE JOURNAL"), draw("THE LIGHTHOUSE KEEPER"));
+    EXPECT_NE(draw("Towers · PAUSE"), draw("Towers"));
+}
+
 TEST(Menus, OnlyAPausedGameIsTinted) {
     for (const auto& [live, word] : {std::pair{0, "PAUSED"}, {1, "LIVE"}, {2, "PAUSED"}}) {
         Canvas canvas = on_paper(DARK_PAPER);
@@ -116,6 +126,14 @@ TEST(Rules, StatusStaysReadableOnAnyPaperAndPicture) {
         EXPECT_TRUE(shows(canvas, 10, 266, "Find the gate", footer));
         EXPECT_TRUE(shows(canvas, 351 - 6 * 5, 266, "♪ off", footer));
     }
+}
+
+TEST(Rules, LongFootersTakeASecondLine) {
+    Canvas canvas = on_paper(LIGHT_PAPER);
+    const std::string first(30, 'M'), second(25, 'W');
+    ui::draw_rules_overlay(canvas, "Castle", {}, {{}, first + " " + second, {}}, true, false);
+    EXPECT_TRUE(shows(canvas, 10, 256, first, ui::GREY));
+    EXPECT_TRUE(shows(canvas, 10, 266, second, ui::GREY));
 }
 
 TEST(Rules, LongFootersEndBeforeTheMusicSign) {

@@ -94,6 +94,13 @@ TEST(OnlineLibrary, ReadsWhereTheNextPageBegins) {
     EXPECT_EQ(failure_of(server::parse_library_page(0, std::unexpected("No"))), "No");
 }
 
+TEST(OnlineLibrary, TakesNoPageWithoutEnd) {
+    std::string items = "{}";
+    for (int i = 0; i < 1000; ++i) items += ", {}";
+    const ServerReply reply = server::parse_library_page(0, json::parse(R"({"items": [)" + items + "]}"));
+    EXPECT_EQ(std::get<reply::LibraryPage>(reply).items.size(), 100U);
+}
+
 TEST(OnlineLibrary, ReadsAnEntry) {
     const CartSummary full = summary_of(R"({
         "id": "ab12", "title": "Fox", "genre": "race", "engine": "", "author": "Mo", "remix_of": "cd34",

@@ -96,6 +96,20 @@ TEST_F(Play, TakesAFewButtonsFromTheGame) {
     EXPECT_FALSE(app.rules_open || app.pause_open);
 }
 
+TEST_F(Play, AsksBeforeALongRunIsLost) {
+    for (const PauseAction action : {PauseAction::Restart, PauseAction::Exit, PauseAction::Quit}) {
+        app.mode = AppMode::Playing;
+        game(0).long_run = true;
+        choose(action);
+        EXPECT_TRUE(app.pause_open && !app.quit);
+        EXPECT_EQ(app.pause_message, "Give up this game? Press A again");
+        press(&H::b);
+        game(0).long_run = false;
+        choose(action);
+        EXPECT_TRUE(app.quit || !app.pause_open);
+    }
+}
+
 TEST_F(Play, AnswersTheGamesMenu) {
     struct Case {
         PauseReply reply;
@@ -175,9 +189,12 @@ TEST_F(Play, TellsWhenLeavingDidNotSave) {
     break_saving();
     choose(PauseAction::Quit);
     EXPECT_FALSE(app.quit);
-    EXPECT_EQ(app.pause_message, "Save error: Not a directory");
+    EXPECT_EQ(app.pause_message, "Save error! A again quits unsaved");
     choose(PauseAction::Quit);
     EXPECT_TRUE(app.quit);
+    choose(PauseAction::Exit);
+    EXPECT_EQ(app.mode, AppMode::Playing);
+    EXPECT_EQ(app.pause_message, "Save error! A again leaves unsaved");
     choose(PauseAction::Exit);
     EXPECT_EQ(app.mode, AppMode::Home);
     ASSERT_TRUE(app.toast);

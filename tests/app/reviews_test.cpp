@@ -103,9 +103,9 @@ TEST_F(Reviews, StarAndReportGames) {
     EXPECT_TRUE(std::get<reply::Reported>(server::report_game(IDENTITY, "x").wait().value()).hidden);
     EXPECT_EQ(fake_server().requests().at(1).body, R"({"reason":"reported on device"})");
 
-    fake_server().reset(HttpResponse{.status = 200, .body = "OK"});
-    EXPECT_FALSE(std::get<reply::Starred>(server::star_game(IDENTITY, "x").wait().value()).starred);
-    EXPECT_FALSE(std::get<reply::Reported>(server::report_game(IDENTITY, "x").wait().value()).hidden);
+    fake_server().reset(HttpResponse{.status = 200, .body = "<html>"});
+    EXPECT_TRUE(std::holds_alternative<reply::Failed>(server::star_game(IDENTITY, "x").wait().value()));
+    EXPECT_TRUE(std::holds_alternative<reply::Failed>(server::report_game(IDENTITY, "x").wait().value()));
 }
 
 TEST_F(Reviews, CountASharedGame) {

@@ -66,10 +66,12 @@ TEST(HubMenu, ARainbowMarksTheRowThatCreates) {
 TEST(LibraryScreens, TellsWhenNoGameMatches) {
     for (int view = 0; view < 3; ++view) {
         Canvas canvas = on_paper(LIGHT_PAPER);
+        const LibraryBars searched{.search = "x"};
         if (view == 0) ui::draw_game_details(canvas, {}, 3, {}, "");
-        if (view == 1) ui::draw_library_grid(canvas, {}, 3, {}, 0);
-        if (view == 2) ui::draw_library_list(canvas, {}, 3, {}, 0);
-        EXPECT_TRUE(shows_centred(canvas, 134, "B clears search · R2 filters", ui::GREY)) << view;
+        if (view == 1) ui::draw_library_grid(canvas, {}, 3, searched, 0);
+        if (view == 2) ui::draw_library_list(canvas, {}, 3, searched, 0);
+        const std::string_view ways = view == 0 ? "R2 filters" : "B clears search · R2 filters";
+        EXPECT_TRUE(shows_centred(canvas, 134, ways, ui::GREY)) << view;
         EXPECT_TRUE(shows_page(canvas, "0/0")) << view;
     }
 }

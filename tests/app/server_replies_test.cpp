@@ -207,6 +207,18 @@ TEST_F(ServerReplies, ShowsADownloadedZumlet) {
     EXPECT_EQ(studio.notice, "Download failed: Invalid Zumlet id");
 }
 
+TEST_F(ServerReplies, TakesWhatLoadsAsBothForWhatTheLibraryCallsIt) {
+    constexpr std::string_view BOTH = R"({"title":"Rain","props":[{"kind":"tree"}]})";
+    using enum StudioExit::Kind;
+    for (const auto& [is_loop, kind] : {std::pair{false, PlayCart}, {true, ShowLoop}}) {
+        CartSummary listed = entry("abcd");
+        listed.is_loop = is_loop;
+        const std::optional<StudioExit> exit = receive(reply::CartDownloaded{listed, std::string(BOTH), false});
+        ASSERT_TRUE(exit);
+        EXPECT_EQ(exit->kind, kind);
+    }
+}
+
 TEST_F(ServerReplies, OpensADownloadForARemix) {
     for (const auto& [json, kind] : {std::pair{GAME, CreationKind::Game}, {ZUMLET, CreationKind::Zumlet}}) {
         EXPECT_FALSE(receive(reply::CartDownloaded{entry("abcd"), std::string(json), true}));

@@ -60,7 +60,7 @@ TEST(ServerCalls, ExplainWhatWentWrong) {
     } rows[] = {
         {fail("Network error: curl failed"), "!Network error: curl failed"},
         {HttpResponse{.status = 204}, "null"},
-        {HttpResponse{.status = 299, .body = "<html>"}, "null"},
+        {HttpResponse{.status = 299, .body = "<html>"}, "!That wasn't the share server's answer"},
         {HttpResponse{.status = 200, .body = "{\"secret\": \"ab", .transfer_error = "Network error: cut"},
          "!Network error: cut"},
         {HttpResponse{.status = 200, .body = "[1]", .transfer_error = "Network error: cut"}, "[1]"},

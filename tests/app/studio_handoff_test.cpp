@@ -34,6 +34,17 @@ TEST_F(StudioHandoff, PlaysAndKeepsCarts) {
     EXPECT_EQ(app.mode, AppMode::Launching);
 }
 
+TEST_F(StudioHandoff, PairingWaitsForTheEndOfALongRun) {
+    app.mode = AppMode::Playing;
+    game(0).long_run = true;
+    app::enter_pairing(app);
+    EXPECT_EQ(app.mode, AppMode::Playing);
+    EXPECT_EQ(app.toast.value().text, "Finish your run first");
+    game(0).long_run = false;
+    app::enter_pairing(app);
+    EXPECT_EQ(app.mode, AppMode::Studio);
+}
+
 TEST_F(StudioHandoff, BringsBackAHiddenGame) {
     catalogue::set_builtin_hidden(folder, "tarnwick", true);
     app::carry_out(app, {.kind = PlayById, .cart = nullptr, .id = "unknown"});

@@ -176,7 +176,7 @@ TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
     fill(2);
     studio.identity.handle.clear();
     EXPECT_EQ(call_of(SELECT), "");
-    EXPECT_EQ(studio.notice, "Sign in or share a game first before reporting");
+    EXPECT_EQ(studio.notice, "Pair this handheld first: Settings, Pair Handheld");
     studio.identity.handle = "Mo";
 
     EXPECT_EQ(call_of(SELECT), "");
@@ -196,7 +196,7 @@ TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
 TEST_F(StudioLibrary, LeadsToOtherScreens) {
     EXPECT_EQ(press(B).kind, StudioExit::Kind::Leave);
     press(START);
-    EXPECT_EQ(studio.notice, "Paired as Mo · unpair it in Account on web/Android");
+    EXPECT_EQ(studio.notice, "Paired as Mo · unpair on the web");
     press(L1);
     EXPECT_EQ(studio.screen, keyboard_screen(TextField::Search));
     EXPECT_EQ(studio.notice, "");

@@ -68,6 +68,16 @@ TEST_F(UpdateScreen, DrawsTheProgressOfADownload) {
     EXPECT_EQ(app::update_summary(app), "Downloading 50%");
 }
 
+TEST_F(UpdateScreen, TakesNoPressThatWasMeantForTheMenuBelow) {
+    set_status(State::Staged);
+    ota().rolled_back = "8.0.0";
+    wait();
+    ASSERT_TRUE(ota().update_screen_open);
+    EXPECT_FALSE(press(&HeldButtons::a).quit);
+    wait(1);
+    EXPECT_TRUE(press(&HeldButtons::a).quit);
+}
+
 TEST_F(UpdateScreen, RestartsOnlyWhenTheGameIsSaved) {
     set_status(State::Staged);
     ota().update_screen_open = true;

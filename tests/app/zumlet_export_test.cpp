@@ -38,14 +38,16 @@ TEST(TagChip, LeavesSmallPicturesAlone) {
     }
 }
 
+constexpr std::string_view POND = R"({"title": "Tiny Pond", "loop_secs": 4, "scene": {
+    "paper": [200, 100, 50], "script": "function draw() ball(0, 0, 2 * cyc(1) / 6.3, 1, {0, 90, 0}) end"}})";
+
 struct ZumletExport : testing::Test {
     const file::fs::path folder = file::fs::temp_directory_path() / text::format("keplow-export-{}", ::getpid());
 
     ~ZumletExport() override { file::fs::remove_all(folder); }
 
-    std::optional<ExportResult> run(ExportKind kind, ScreenSize screen) {
-        Result<CartRecord> loop = cart::load_zumlet(R"({"title": "Tiny Pond", "loop_secs": 4, "scene": {
-            "paper": [200, 100, 50], "script": "function draw() ball(0, 0, 2 * cyc(1) / 6.3, 1, {0, 90, 0}) end"}})");
+    std::optional<ExportResult> run(ExportKind kind, ScreenSize screen, std::string_view cart = POND) {
+        Result<CartRecord> loop = cart::load_zumlet(cart);
         auto [sender, receiver] = make_channel<ExportResult>();
         zumlet::export_worker({std::move(*loop), kind, screen, "Tag", folder / "a" / "out"}, std::move(sender));
         return receiver.poll();
@@ -63,6 +65,23 @@ TEST_F(ZumletExport, FillsTheScreenWithAPicture) {
         EXPECT_EQ(picture->height, screen.height);
         EXPECT_EQ(picture->pixels[0], 200) << "the border has the paper's colour";
     }
+}
+
+TEST_F(ZumletExport, APaperThatFadesGoesOnBehindWhatReachesTheEdge) {
+    constexpr std::string_view MEADOW = R"({"scene": {"paper": [200, 220, 240], "paper_bottom": [240, 160, 120],
+        "script": "function bake() ground(-40, -4, 0, 4, 0, {0, 90, 0}) end"}})";
+    const std::optional<ExportResult> result = run(ExportKind::HostPicture, {640, 480}, MEADOW);
+    ASSERT_TRUE(result && *result);
+    const DecodedImage picture = png_dec::load_file((*result)->path).value();
+    const auto red = [&](size_t x, size_t y) { return int{picture.pixels[4 * (640 * y + x)]}; };
+    const size_t left = (640 - FRAME_WIDTH) / 2;
+    size_t covered = 0;
+    for (size_t y = 0; y < 480; ++y) {
+        covered += red(left, y) < 190;
+        EXPECT_GE(red(left - 1, y), 200) << y;
+        EXPECT_NEAR(red(left + FRAME_WIDTH - 1, y), red(left + FRAME_WIDTH, y), 7) << y; // a band at most
+    }
+    EXPECT_GT(covered, 20U);
 }
 
 TEST_F(ZumletExport, DoublesALoopForALargeScreen) {

@@ -73,6 +73,17 @@ TEST_F(Zumlets, LoadsItsOwnLoopsAndStoredOnes) {
     EXPECT_EQ(viewer.selected, 1);
 }
 
+TEST_F(Zumlets, SayWhyASceneCannotBeSeenAndSaveNoPictureOfIt) {
+    viewer.add_or_replace(*cart::load_zumlet(R"({"title": "Torn", "scene": {"script": "function draw( end"}})"));
+    viewer.selected = 0;
+    viewer.load_selected(app.ctx);
+    EXPECT_TRUE(viewer.status.starts_with("Scene error: ")) << viewer.status;
+    viewer.status.clear();
+    EXPECT_FALSE(zumlet::start_export(viewer, ExportKind::Picture));
+    EXPECT_FALSE(viewer.job);
+    EXPECT_TRUE(viewer.status.starts_with("Scene error: "));
+}
+
 TEST_F(Zumlets, BuiltInScenesDraw) {
     RenderContext context(0, 1.3F, -0.12F);
     for (const std::string_view text : carts::ZUMLETS) {

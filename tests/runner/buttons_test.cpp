@@ -54,6 +54,7 @@ TEST_F(EventPipe, DrivesTheButtons) {
     send(28, 0);
     send(115, 1);   // the volume is no button
     send(29, 1, 4); // nor is a scan code
+    EXPECT_EQ(poll(), "a start "); // a short press counts
     EXPECT_EQ(poll(), "a ");
 }
 
