@@ -292,6 +292,24 @@ TEST(CartCheck, NamesTheLineOfAMissingComma) {
               "line 3: expected , or } at byte 15");
 }
 
+TEST(CartCheck, TellsWhatTheConsoleMisreads) {
+    constexpr std::string_view CART = R"({
+        "arena": {"half_w": 12}, "arena": {"half_w": 14},
+        "player": {"lives": "five"},
+        "entities": [{"name": "Ann", "points": 500, "color": "orange", "at": [2, 3]}],
+        "script": "function update(dt) if px() > 99 then spwan('Ann', 0, 0) end end"
+    })";
+    const std::vector<std::string> complaints = {
+        "arena: stands here twice, and only the first one counts",
+        "player.lives: \"five\" is no number",
+        "entities[0].points: 500 is beyond 0 to 100",
+        "entities[0].color: this is no colour",
+        "entities[0].at: a list of places, as in [[2, 3]]",
+        "there is no function \"spwan\"",
+    };
+    EXPECT_EQ(authors::check_cart(CART, 0), complaints);
+}
+
 TEST(CartReference, ShowsExamplesThatWork) {
     for (const authors::DocCode& code : reference().codes) {
         if (code.language == "json") expect_no_complaint(as_cart(code.text), 31);
@@ -302,7 +320,11 @@ TEST(CartReference, ShowsExamplesThatWork) {
 TEST(CartGuide, HasNoMistakes) {
     const Document guide = authors::read_document(file::read_text(KEPLOW_DOCS "/carts.md").value());
     for (const authors::DocCode& code : guide.codes) {
-        if (code.language == "json") expect_no_complaint(as_cart(code.text), 0);
+        if (code.language != "json") continue;
+        // Pieces of one game, which stand in its arena.
+        const bool needs_arena = !code.text.starts_with('{') && !code.text.contains("\"arena\"");
+        const std::string arena = needs_arena ? "\"arena\": {\"half_w\": 20, \"half_h\": 15},\n" : "";
+        expect_no_complaint(as_cart(arena + code.text), 0);
     }
     size_t games = 0;
     for (const auto& entry : file::fs::directory_iterator(KEPLOW_DOCS "/carts")) {

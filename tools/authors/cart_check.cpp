@@ -2,11 +2,16 @@
 
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
+#include "engine/cart/read/prelude.h"
 #include "engine/cart/read/prop_kinds.h"
+#include "engine/cart/script_names.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/record/fields.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/verb_names.h"
+#include "engine/script/interpreter.h"
 #include "engine/script/lexer.h"
+#include "engine/script/parser.h"
 #include "engine/synth/synth.h"
 #include "tools/authors/reader_watch.h"
 
@@ -34,16 +39,47 @@ bool has_unknown_word(std::string_view name, const ReaderWatch::Key& key) {
     return !key.word.empty() && !key.word_known && !part_of_kind && !is_plain_word(key.word);
 }
 
+// What the reader can't use, or changes without a word.
+void find_misread(const std::string& here, const JsonValue& value, const ReaderWatch::Key& key,
+                  Complaints& complaints) {
+    if (key.is_no_colour) complaints.push_back(text::format("{}: this is no colour", here));
+    if (key.limits.empty()) return;
+    const std::optional<double> number = json::lenient_f64(value);
+    if (!number) {
+        if (value.is_string()) complaints.push_back(text::format("{}: \"{}\" is no number", here, value.text()));
+        return;
+    }
+    const float kept = num::to_f32(*number); // as the reader compares it
+    const auto holds = [kept](const ReaderWatch::Limits& limits) { return kept >= limits.min && kept <= limits.max; };
+    if (std::ranges::any_of(key.limits, holds)) return;
+    const ReaderWatch::Limits& limits = key.limits.front();
+    complaints.push_back(text::format("{}: {} is beyond {} to {}", here, *number, limits.min, limits.max));
+}
+
+// "at": [2, 3] instead of [[2, 3]] puts two of them into the middle.
+bool is_bare_place(std::string_view name, const JsonValue& value, const ReaderWatch::Keys& keys) {
+    const auto is_number = [](const JsonValue& item) { return !item.is_array(); };
+    return name == "at" && keys.contains("role") && std::ranges::any_of(value.items(), is_number);
+}
+
 void find_unread(const ReaderWatch& watch, const JsonValue& value, const std::string& path, Complaints& complaints) {
     const auto asked = watch.objects.find(&value);
     for (const JsonEntry& entry : value.entries()) {
         const std::string name = text::lower(entry.key);
         const std::string here = path.empty() ? entry.key : path + "." + entry.key;
+        if (&*std::ranges::find(value.entries(), entry.key, &JsonEntry::key) != &entry) {
+            complaints.push_back(text::format("{}: stands here twice, and only the first one counts", here));
+            continue;
+        }
         if (asked != watch.objects.end()) { // else the author named its members, such as materials
             const auto key = asked->second.find(name);
             if (key != asked->second.end()) {
                 if (has_unknown_word(name, key->second)) {
                     complaints.push_back(text::format("{}: nobody knows the word \"{}\"", here, key->second.word));
+                }
+                find_misread(here, entry.value, key->second, complaints);
+                if (is_bare_place(name, entry.value, asked->second)) {
+                    complaints.push_back(text::format("{}: a list of places, as in [[2, 3]]", here));
                 }
             } else if (!path.empty() || !cart::is_one_of(name, KEYS_OF_LOADERS)) {
                 complaints.push_back(text::format("{}: nobody reads this", here));
@@ -92,6 +128,34 @@ void find_idle_functions(std::string_view script, Complaints& complaints) {
     }
 }
 
+bool is_console_function(const std::string& name) {
+    const ScriptProgram empty = script::compile("", {}).value(); // but for what every script has
+    const auto holds = [&name](const auto& names) { return std::ranges::find(names, name) != std::end(names); };
+    return empty.globals.contains(name) || holds(cart::SCRIPT_FUNCTIONS) || holds(scene::VERB_NAMES) ||
+           cart::SCRIPT_PRELUDE.contains("function " + name + "(");
+}
+
+// "spwan(...)" stops the script, but only where it comes by.
+void find_unknown_calls(std::string_view script, Complaints& complaints) {
+    const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
+    const Result<ScriptProgram> program = script::compile(script, {});
+    if (!tokens || !program) return;
+    std::set<std::string> called;
+    std::set<std::string> known; // whatever is more than called may hold a function
+    for (size_t i = 0; i + 1 < tokens->size(); ++i) {
+        const ScriptToken& name = (*tokens)[i];
+        const std::string_view before = i > 0 ? std::string_view((*tokens)[i - 1].text) : "";
+        if (name.kind != ScriptToken::Kind::Name || before == "." || before == ":") continue;
+        const bool is_call = (*tokens)[i + 1].text == "(" && before != "function";
+        (is_call ? called : known).insert(name.text);
+    }
+    for (const std::string& name : called) {
+        const bool is_global = program->globals.contains(name); // no keyword
+        if (!is_global || known.contains(name) || is_console_function(name)) continue;
+        complaints.push_back(text::format("there is no function \"{}\"", name));
+    }
+}
+
 // --- At play ---
 
 Buttons buttons_at(int frame, const Buttons& last) {
@@ -134,8 +198,12 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
         find_unread(watch, *json, "", complaints);
     }
     find_idle_rules(record, complaints);
-    find_idle_functions(own_script(*json), complaints);
-    find_idle_functions(json::get(json::get(*json, "scene"), "script").text(), complaints);
+    const std::string scripts[] = {own_script(*json),
+                                   std::string(json::get(json::get(*json, "scene"), "script").text())};
+    for (const std::string& script : scripts) {
+        find_idle_functions(script, complaints);
+        find_unknown_calls(script, complaints);
+    }
     Result<CartRecord> loaded = record.loop ? cart::load_zumlet(text) : cart::load_cart(text);
     if (!loaded) {
         complaints.push_back("cart: " + loaded.error());

@@ -1,6 +1,7 @@
 #include "tools/authors/reader_watch.h"
 
 #include "engine/base/text.h"
+#include "engine/render/colour.h"
 #include "engine/script/value.h"
 
 namespace {
@@ -17,6 +18,7 @@ ReaderWatch::~ReaderWatch() { listener = nullptr; }
 #define BEFORE(name) __asm__("__wrap_" name)
 #define JSON_GET "_ZN4json3getERK9JsonValueSt17basic_string_viewIcSt11char_traitsIcEE"
 #define LENIENT_F32 "_ZN4cart11lenient_f32ERK9JsonValuefff"
+#define READ_COLOR "_ZN4cart10read_colorERK9JsonValue3RGB"
 #define IS_ONE_OF "_ZN4cart9is_one_ofESt17basic_string_viewIcSt11char_traitsIcEES3_"
 #define TABLE_GET "_ZN6script9table_getERK11ScriptTableSt17basic_string_viewIcSt11char_traitsIcEE"
 
@@ -24,6 +26,8 @@ const JsonValue& get_itself(const JsonValue&, std::string_view) BEHIND(JSON_GET)
 const JsonValue& get_watched(const JsonValue&, std::string_view) BEFORE(JSON_GET);
 float lenient_f32_itself(const JsonValue&, float, float, float) BEHIND(LENIENT_F32);
 float lenient_f32_watched(const JsonValue&, float, float, float) BEFORE(LENIENT_F32);
+RGB read_color_itself(const JsonValue&, RGB) BEHIND(READ_COLOR);
+RGB read_color_watched(const JsonValue&, RGB) BEFORE(READ_COLOR);
 bool is_one_of_itself(std::string_view, std::string_view) BEHIND(IS_ONE_OF);
 bool is_one_of_watched(std::string_view, std::string_view) BEFORE(IS_ONE_OF);
 ScriptValue table_get_itself(const ScriptTable&, std::string_view) BEHIND(TABLE_GET);
@@ -44,6 +48,14 @@ float lenient_f32_watched(const JsonValue& value, float other, float min, float 
         listener->last_value = nullptr;
     }
     return lenient_f32_itself(value, other, min, max);
+}
+
+RGB read_color_watched(const JsonValue& value, RGB other) {
+    if (listener && listener->last_value == &value && !value.is_null()) {
+        const RGB dark = read_color_itself(value, {0, 0, 0});
+        listener->last_key->is_no_colour = dark != read_color_itself(value, {255, 255, 255});
+    }
+    return read_color_itself(value, other);
 }
 
 bool is_one_of_watched(std::string_view word, std::string_view words) {

@@ -28,6 +28,7 @@ struct ReaderWatch {
     };
     struct Key {
         std::vector<Limits> limits; // of all its look-ups, if it holds a number
+        bool is_no_colour = false;  // though a colour was looked for
         std::string word;           // that was looked for in a table, if it holds one
         bool word_known = false;
     };
