@@ -100,6 +100,8 @@ TEST(CartLint, AdvisesOnProps) {
          "Too many props (97): keep at most 96 so scenes bake quickly on handhelds."},
         {R"({"props": )" + repeat(13, R"({"kind": "boat"})") + "}",
          "Too many animated props (13): keep at most 12 moving props for smooth handheld frame rates."},
+        {R"({"props": )" + repeat(46, R"({"kind": "oak", "h": 2})") + "}",
+         "Too many oaks: the leaves of 2 stand still to fit handheld RAM. Plant fewer or smaller ones, or pines."},
         {R"({"engine": "core", )" + lamps + "}",
          "Too many lights (9): keep at most 8 lamps/lanterns in Zoroz Odoz so lighting stays fast."},
     };

@@ -105,6 +105,23 @@ TEST(Foliage, IsCapturedAndDrawnAnew) {
     EXPECT_EQ(std::ranges::count(context.shadow_mask, 1), 0);
 }
 
+// The cores part the picture where half of the leaves lie, which is another row for every cluster alone.
+TEST(Foliage, LooksTheSameWhereverTheCoresPartIt) {
+    Meadow whole;
+    whole.draw_foliage(200, 7, {0x102030, 0x203040, 0x304050}, 1, -1, 1.4F);
+    Meadow single;
+    const std::vector<AnimatedSprite> sprites = whole.sprites;
+    for (const AnimatedSprite& sprite : sprites) {
+        single.sprites = {sprite};
+        single.draw_animated_sprites(0.5F);
+    }
+    whole.draw_animated_sprites(0.5F);
+    EXPECT_GT(whole.changed_pixels(), 500U);
+    EXPECT_EQ(single.frame_colour, whole.frame_colour);
+    EXPECT_EQ(single.frame_depth, whole.frame_depth);
+    EXPECT_EQ(single.shadow_mask, whole.shadow_mask);
+}
+
 TEST(ArrowMarker, BobsUnlessFrozen) {
     constexpr uint32_t FILL = 0xFF0AD6FF;
     struct Case {

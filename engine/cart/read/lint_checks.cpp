@@ -1,6 +1,7 @@
 #include "engine/cart/read/lint.h"
 
 #include "engine/cart/read/entities.h"
+#include "engine/cart/woods.h"
 #include "engine/record/fields.h"
 #include "engine/record/record.h"
 
@@ -280,6 +281,16 @@ void check_moving_count(Lint& lint) {
              limit);
 }
 
+void check_woods(Lint& lint) {
+    const std::vector<CartProp>& props = lint.record.props;
+    if (lint.record.engine != RenderEngine::context || lint.record.scene) return;
+    const auto first_still = props.begin() + static_cast<ptrdiff_t>(first_still_tree(lint.record));
+    const auto still = std::count_if(first_still, props.end(), has_swaying_leaves);
+    if (still == 0) return;
+    lint.add("Too many oaks: the leaves of {} stand still to fit handheld RAM. Plant fewer or smaller ones, or pines.",
+             still);
+}
+
 void check_entity_count(Lint& lint) {
     uint64_t total = 0;
     for (const JsonValue& entity : lint.entities) {
@@ -312,7 +323,8 @@ constexpr void (*CHECKS[])(Lint&) = {
     check_height,     check_turns,        check_ball,         check_crowd,       check_upper_floors,
     check_kinds,      check_looks,        check_variety,      check_movement,    check_roofs,
     check_outfits,    check_rules,        check_floating,     check_water,       check_voxel_arena,
-    check_prop_count, check_moving_count, check_entity_count, check_light_count, check_model_count,
+    check_prop_count, check_moving_count, check_woods,        check_entity_count, check_light_count,
+    check_model_count,
 };
 
 } // namespace

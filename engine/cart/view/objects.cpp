@@ -10,6 +10,7 @@
 #include "engine/cart/view/landforms.h"
 #include "engine/cart/view/object_parts.h"
 #include "engine/cart/view/view.h"
+#include "engine/cart/woods.h"
 #include "engine/render/ink_tag.h"
 #include "engine/render/sample.h"
 
@@ -31,6 +32,7 @@ struct Thing {
     const CartProp& prop;
     uint32_t index = 0; // in the record's list: seeds whatever varies
     RenderContext& context;
+    bool sways = true; // in the wind, if it has leaves that can
 
     uint32_t colour = rgb(prop.color);
     float top = prop.z + prop.h;
@@ -87,23 +89,10 @@ std::array<uint32_t, 3> leaf_colours(uint32_t colour) {
     return {colour, colour::scaled(colour, 1.25F), colour::scaled(colour, 0.66F)};
 }
 
-float oak_scale(const CartProp& prop) { return num::clamp(0.9F * prop.h, 0.5F, 1.4F); }
-
-// The handheld has room for the swaying leaves of so many oaks of scale 1. Those of the others stand still.
-bool leaves_sway(const Thing& thing) {
-    constexpr float MOST = 120;
-    float leaves = 0;
-    for (const CartProp& other : std::span(thing.record.props).first(thing.index)) {
-        const float scale = oak_scale(other);
-        if (other.kind == PropKind::tree && !other.arch_styled) leaves += scale * scale * scale;
-    }
-    return leaves < MOST;
-}
-
 void draw_tree(const Thing& thing) {
     const CartProp& prop = thing.prop;
-    const float scale = oak_scale(prop);
-    if (prop.arch_styled) {
+    const float scale = cart::oak_scale(prop);
+    if (!cart::has_swaying_leaves(prop)) {
         const TreeRecord oak = {0, prop.color.r, prop.color.g, prop.color.b};
         thing.context.draw_tree(oak, 37 * thing.index + 11, prop.x, prop.y, prop.z, scale);
         return;
@@ -114,7 +103,7 @@ void draw_tree(const Thing& thing) {
     }
     const InkScope ink = thing.no_ink();
     thing.context.draw_foliage(num::to_i32(260.0F * scale), static_cast<int32_t>(37 * thing.index + 100),
-                               leaf_colours(thing.colour), prop.x, prop.y, scale, leaves_sway(thing));
+                               leaf_colours(thing.colour), prop.x, prop.y, scale, thing.sways);
 }
 
 void draw_pine(const Thing& thing) {
@@ -600,12 +589,13 @@ uint32_t own_ink(const CartProp& prop) {
 } // namespace
 
 void draw_world_object(const CartRecord& record, RenderContext& context) {
+    const size_t still = cart::first_still_tree(record);
     for (uint32_t i = 0; i < record.props.size(); ++i) {
         const CartProp& prop = record.props[i];
         // A power line spans two places, and either may be in view.
         if (prop.kind != PropKind::power_line && !object_on_screen(context, prop)) continue;
         const InkScope ink(context, own_ink(prop));
-        const Thing thing{record, prop, i, context};
+        const Thing thing{record, prop, i, context, i < still};
         if (is_kit_kind(prop.kind)) {
             draw_kit_prop(thing);
             continue;
