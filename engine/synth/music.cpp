@@ -241,7 +241,7 @@ void end_song(MusicState& music) {
 
 void sequencer_step(MusicState& music) {
     if (music.mood == MusicMood::Silence) {
-        music.bass_level = music.pad_target = music.lead_level = 0;
+        music.bass_level = music.pad_target = music.lead_level = music.lead_rise = 0;
         music.snare_level = music.hat_level = music.kick_level = 0;
         return;
     }

@@ -4,6 +4,7 @@
 #include "engine/synth/music.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 namespace {
@@ -168,7 +169,7 @@ void add_lead(MusicState& music, Mix& mix) {
     music.lead_mod_phase = modulator.now[next];
     music.lead_mod_index = index.now[next];
     music.lead_level = level.now[next];
-    music.lead_rise = rise.now[next];
+    music.lead_rise = std::fabs(rise.now[next]) < 1e-9f ? 0 : rise.now[next]; // the smallest numbers take long
 }
 
 void add_arp(MusicState& music, Mix& mix) {

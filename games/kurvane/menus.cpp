@@ -36,9 +36,14 @@ void change_car(KurvaneDriftGame& game, Synth& synth, int step) {
     click(synth);
 }
 
-void open_garage(KurvaneDriftGame& game, Synth& synth) {
+// What the toast says was about the old screen.
+void change_screen(KurvaneDriftGame& game, RaceScreen screen) {
     game.toast_time = 0;
-    game.screen = RaceScreen::Garage;
+    game.screen = screen;
+}
+
+void open_garage(KurvaneDriftGame& game, Synth& synth) {
+    change_screen(game, RaceScreen::Garage);
     click(synth);
 }
 
@@ -154,7 +159,7 @@ void next_sky(KurvaneDriftGame& game, Synth& synth) {
 }
 
 void leave_race(KurvaneDriftGame& game, Synth& synth) {
-    game.screen = RaceScreen::Showroom;
+    change_screen(game, RaceScreen::Showroom);
     synth.push_tone(Triangle, 540, 380, 0.06F, 0.07F);
 }
 
@@ -204,7 +209,7 @@ void kurvane_drift::update_showroom(KurvaneDriftGame& game, const Buttons& butto
 void kurvane_drift::update_garage(KurvaneDriftGame& game, const Buttons& buttons, Synth& synth) {
     turn_showroom(game);
     if (buttons.pressed(&HeldButtons::b) || buttons.pressed(&HeldButtons::x)) {
-        game.screen = RaceScreen::Showroom;
+        change_screen(game, RaceScreen::Showroom);
         return click(synth);
     }
     if (buttons.pressed(&HeldButtons::r1) || buttons.pressed(&HeldButtons::l1)) {
@@ -246,7 +251,7 @@ void kurvane_drift::update_results(KurvaneDriftGame& game, const Buttons& button
     if (buttons.pressed(&HeldButtons::a)) {
         synth.push_tone(Square, 440, 640, 0.1F, 0.08F);
         if (game.results_row == 0) return race_on(game);
-        game.screen = game.results_row == 1 ? RaceScreen::Garage : RaceScreen::Showroom;
+        change_screen(game, game.results_row == 1 ? RaceScreen::Garage : RaceScreen::Showroom);
     } else if (buttons.pressed(&HeldButtons::x)) {
         open_garage(game, synth);
     }

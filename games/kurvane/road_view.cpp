@@ -73,6 +73,12 @@ void fill_triangle(Canvas& canvas, uint32_t colour, Vec2 a, Vec2 b, Vec2 c) {
     }
 }
 
+// The corners in turn.
+void fill_quad(Canvas& canvas, uint32_t colour, Vec2 a, Vec2 b, Vec2 c, Vec2 d) {
+    fill_triangle(canvas, colour, a, b, c);
+    fill_triangle(canvas, colour, a, c, d);
+}
+
 // A row of square dots.
 void draw_line(Canvas& canvas, Vec2 from, Vec2 to, int32_t dot, uint32_t colour) {
     const float steps = std::ceil(std::fmax(std::fabs(to.x - from.x), std::fabs(to.y - from.y)));
@@ -138,10 +144,8 @@ void for_each_segment(const KurvaneDriftGame& game, Draw draw) {
 
 void fill_deck(const StackCamera& camera, Canvas& canvas, const TrackSample& from, const TrackSample& to, float lift,
                uint32_t colour) {
-    const Vec2 near_left = road_point(camera, from, -DECK_EDGE, lift);
-    const Vec2 far_right = road_point(camera, to, DECK_EDGE, lift);
-    fill_triangle(canvas, colour, near_left, road_point(camera, from, DECK_EDGE, lift), far_right);
-    fill_triangle(canvas, colour, near_left, far_right, road_point(camera, to, -DECK_EDGE, lift));
+    fill_quad(canvas, colour, road_point(camera, from, -DECK_EDGE, lift), road_point(camera, from, DECK_EDGE, lift),
+              road_point(camera, to, DECK_EDGE, lift), road_point(camera, to, -DECK_EDGE, lift));
 }
 
 // The same deck a little lower: its own top covers all but the side.
@@ -178,16 +182,22 @@ void draw_boost_pad(const KurvaneDriftGame& game, Canvas& canvas, const BoostPad
     }
 }
 
-// A raised road hides the one on the ground.
+// A raised road hides the chequer on the ground, and has its own, which slopes and bends with the deck.
 void draw_start_line(const KurvaneDriftGame& game, Canvas& canvas) {
+    constexpr float SQUARE = 5;
     const TrackSample& line = game.track.road[START_LINE];
     if (!is_elevated(line) || !is_segment_visible(game.camera, line, line)) return;
-    for (float ahead = -10; ahead < 10; ahead += 0.7F) {
-        for (float side = -34; side < 34; side += 0.7F) {
-            const Vec2 place = line.side_point(side) + line.dir * ahead;
-            const ScreenPoint at = rounded(game.camera.project(place.x, place.y, line.z));
-            const bool is_light = ((num::to_i32(ahead + 70) / 7 + num::to_i32(side + 70) / 7) & 1) == 0;
-            set_pixel(canvas, at.x, at.y, is_light ? hex(0xEAECF2) : hex(0x1A1C24));
+    for (int32_t row = -2; row < 2; ++row) {
+        const TrackSample& neighbour = game.track.road[row < 0 ? START_LINE - 1 : START_LINE + 1];
+        const float part = SQUARE / std::fabs(line.ahead(neighbour.x, neighbour.y)); // of the way there
+        const auto corner = [&](int32_t ahead, int32_t aside) {
+            const float side = SQUARE * static_cast<float>(aside);
+            return mix(road_point(game.camera, line, side), road_point(game.camera, neighbour, side),
+                       part * static_cast<float>(std::abs(ahead)));
+        };
+        for (int32_t column = -7; column < 7; ++column) {
+            fill_quad(canvas, (row + column) % 2 == 0 ? hex(0xEAECF2) : hex(0x1A1C24), corner(row, column),
+                      corner(row, column + 1), corner(row + 1, column + 1), corner(row + 1, column));
         }
     }
 }

@@ -79,6 +79,20 @@ TEST(SynthMusic, NoNoteOfATuneStartsAtOnce) {
     }
 }
 
+TEST(SynthMusic, ATuneRunsSmoothlyThroughTheStartsOfItsNotes) {
+    Synth synth;
+    synth::switch_mood(synth.music, MusicMood::Battle);
+    synth.music.pad_on = synth.music.bass_on = synth.music.drums_on = false;
+    std::array<int16_t, 2 * synth::sample_rate> second;
+    synth.render(second.data(), second.size());
+    int sharpest = 0; // by how much the wave changes its course between two samples
+    for (size_t i = 4; i < second.size(); i += 2) {
+        sharpest = std::max(sharpest, std::abs(second[i] - 2 * second[i - 2] + second[i - 4]));
+    }
+    EXPECT_GT(sharpest, 50);
+    EXPECT_LT(sharpest, 500);
+}
+
 TEST(SynthMusic, NoTunePlaysAMinorThirdOverAMajorChord) {
     const auto tone_of = [](float inc) { // 0 to 11
         return static_cast<int>(std::lround(69 + 12 * std::log2(inc * synth::sample_rate / 440))) % 12;

@@ -45,8 +45,7 @@ void draw_purse(const Kingdom& kingdom, const ArtSet& art, Canvas& canvas) {
 // It types itself out, and stays centred while it does.
 void draw_banner(const Kingdom& kingdom, Canvas& canvas) {
     const std::string& banner = kingdom.banner_text;
-    const float elapsed = kingdom.game_over ? kingdom.game_over_time : 4 - kingdom.banner_time;
-    const auto typed = num::to_u32(elapsed / 0.07F);
+    const auto typed = num::to_u32((4 - kingdom.banner_time) / 0.07F);
     write(canvas, centred_large(banner), 44, text::first_chars(banner, typed), 0xF2E6C8, BANNER_SHADOW, 2);
 
     constexpr std::string_view RED_MOON = "A RED MOON RISES TONIGHT";

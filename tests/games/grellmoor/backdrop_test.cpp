@@ -45,5 +45,16 @@ TEST(GrellmoorBackdrop, StandsAsMeasured) {
     }
 }
 
+TEST(GrellmoorBackdrop, TheSnowThinsOutWhereItEnds) {
+    const CoreLayer mountains = std::move(build_backdrop()[0]);
+    int32_t before = 0;
+    for (int32_t x = 0; x < static_cast<int32_t>(mountains.width); ++x) {
+        int32_t depth = 0;
+        for (int32_t y = 0; y < 110; ++y) depth += mountains.at(x, y).albedo == 0xFFC4D6E0;
+        EXPECT_LE(std::abs(depth - before), 3) << x;
+        before = depth;
+    }
+}
+
 } // namespace
 } // namespace grellmoor::render

@@ -87,7 +87,7 @@ TEST_F(RaceMenus, ARefusalEndsWithWhatItWasAbout) {
     };
     for (const Case& each : {Case{update_showroom, 1, &HeldButtons::right}, {update_showroom, 2, &HeldButtons::right},
                              {update_showroom, 1, &HeldButtons::x}, {update_garage, 0, &HeldButtons::r1},
-                             {update_garage, 0, &HeldButtons::down}}) {
+                             {update_garage, 0, &HeldButtons::down}, {update_garage, 0, &HeldButtons::b}}) {
         game->showroom_row = each.row;
         game->show_toast("NEED 420 YEN TO UNLOCK!", 1.4F);
         press(each.update, each.away);

@@ -220,6 +220,18 @@ TEST_F(RacePictures, TheGarageSaysWhatTheNextStepCosts) {
     }
 }
 
+TEST_F(RacePictures, EveryPriceFitsIntoTheShowroom) {
+    game->career.unlocked_cars = 0;
+    for (uint8_t car = 0; car < CAR_TABLE.size(); ++car) {
+        game->career.selected_car = car;
+        canvas.fill(0);
+        draw_showroom(*game, canvas);
+        constexpr uint32_t PRICE = hex(0xDCE8FA);
+        EXPECT_TRUE(shows(PRICE, 187, 53, 164, 7)) << CAR_TABLE[car].driver;
+        EXPECT_FALSE(shows(PRICE, 181, 53, 6, 7) || shows(PRICE, 351, 53, 6, 7)) << CAR_TABLE[car].driver;
+    }
+}
+
 TEST_F(RacePictures, TheGarageLightsUpTheEndWhereThePartSits) {
     game->car_models.push_back(kurvane_models::build_car_model(0));
     game->clock = 6.745F; // the nose points up the screen
