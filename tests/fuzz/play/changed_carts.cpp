@@ -1,28 +1,15 @@
-#include "tests/fuzz/calls.h"
-#include "tests/fuzz/targets.h"
-
 #include "app/export/cart_run.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/script_names.h"
 #include "engine/codec/json.h"
 #include "engine/scene/verb_names.h"
+#include "tests/fuzz/calls.h"
+#include "tests/fuzz/play/player.h"
+#include "tests/fuzz/targets.h"
 
-#include <cstdlib>
-#include <filesystem>
 #include <functional>
 
 namespace {
-
-// What games save must not change the next input, nor the player's own files.
-void forget_saves() {
-    static const std::string folder = [] {
-        std::string path = "/tmp/keplow-fuzz-XXXXXX";
-        if (!::mkdtemp(path.data())) stop_program("no folder for the saves");
-        ::setenv("KEPLOW_SAVE_DIR", path.c_str(), 1);
-        return path;
-    }();
-    for (const auto& entry : std::filesystem::directory_iterator(folder)) std::filesystem::remove_all(entry);
-}
 
 // --- The cart on any engine, at times with a script that calls whatever there is ---
 
@@ -73,12 +60,6 @@ void mend_script(CartGame& game) {
 
 // --- The player ---
 
-HeldButtons any_buttons(Chooser& random) {
-    HeldButtons held;
-    for (const NamedButton& named : BUTTON_NAMES) held.*named.button = random.below(4) == 0;
-    return held;
-}
-
 void use_pause_menu(CartRun& run, Chooser& random) {
     const PauseMenu menu = run.game->pause_items();
     if (menu.items.empty()) return;
@@ -90,7 +71,6 @@ void use_pause_menu(CartRun& run, Chooser& random) {
 
 // A minute of game time with buttons from the same dice.
 void fuzz_play(std::string_view input) {
-    forget_saves();
     Chooser random{std::hash<std::string_view>{}(input)};
     Result<std::unique_ptr<CartGame>> game = cart::game_from_json(dress(input, random));
     if (!game) return;
