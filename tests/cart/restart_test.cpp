@@ -74,6 +74,7 @@ TEST(CartStart, TheHelpNamesWhatReallyEndsTheGame) {
     const char* gate = R"("entities": [{"name": "Idol"}, {"name": "Gate", "role": "goal"}])";
     for (const auto& [keys, task] : {
              std::pair{R"("goal": {"kind": "score", "target": 50})"s, "Score 50 points"sv},
+             {R"("goal": {"kind": "collect", "target": 5}, "entities": [{"name": "Ball", "role": "ball"}])", "Hit 5 Ball"},
              {R"("mode": "courier")", "Deliver five parcels"},
              {R"("mode": "cricket")", "Make more runs than your rivals"},
              {R"("wave_mode": "survivor")", "Hold out, wave after wave"},

@@ -164,8 +164,11 @@ namespace cart {
 std::string goal_text(const CartRecord& record) {
     if (!record.tactics && !goal_ends_stage(record)) return task_of_mode(record);
     switch (record.goal_kind) {
-    case GoalKind::collect:
-        return text::format("Collect {} {}", record.goal_target, first_name(record, EntityRole::pickup));
+    case GoalKind::collect: {
+        const std::string_view thing = first_name(record, EntityRole::pickup);
+        if (thing.empty()) return text::format("Hit {} {}", record.goal_target, first_name(record, EntityRole::ball));
+        return text::format("Collect {} {}", record.goal_target, thing);
+    }
     case GoalKind::survive: return text::format("Survive for {} seconds", num::to_u32(record.time_limit));
     case GoalKind::reach: return text::format("Reach the {}", first_name(record, EntityRole::goal));
     case GoalKind::score: return text::format("Score {} points", record.goal_target);
