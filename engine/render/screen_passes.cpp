@@ -6,7 +6,8 @@
 #include "engine/render/colour.h"
 #include "engine/render/ink_tag.h"
 #include "engine/render/math.h"
-#include "engine/render/render_context.h"
+#include "engine/render/row_shares.h"
+#include "engine/render/shadow_blob.h"
 
 #include <algorithm>
 #include <cmath>
@@ -172,16 +173,30 @@ void composite_shadows(RenderContext& context, const Layer<float>& bare) {
 void RenderContext::apply_ground_shadows() { composite_shadows(*this, ground_depth); }
 void RenderContext::apply_static_shadows() { composite_shadows(*this, static_depth); }
 
-void RenderContext::flush_capsule_shadows() {
-    for (const CapsuleShadow& capsule : capsule_shadows) {
-        const GroundScope ground(*this, capsule.ground);
-        const int intervals = ball_intervals(length(capsule.end - capsule.start), 0.25F);
-        for (int i = 0; i <= intervals; ++i) {
-            const Vec3 at = mix(capsule.start, capsule.end, static_cast<float>(i) / static_cast<float>(intervals));
-            cast_shadow_blob(1, at.x, at.y, above_ground(at.z), 0.9F * capsule.start_radius, 0);
-        }
-        if (above_ground(capsule.start.z) < 0.25F) cast_shadow_blob(2, capsule.start.x, capsule.start.y, 0, 0.2F, 0);
+namespace {
+
+void cast_capsule_shadow(RenderContext& context, const CapsuleShadow& capsule, FrameRows rows) {
+    const float ground = capsule.ground;
+    const int intervals = ball_intervals(length(capsule.end - capsule.start), 0.25F);
+    for (int i = 0; i <= intervals; ++i) {
+        const Vec3 at = mix(capsule.start, capsule.end, static_cast<float>(i) / static_cast<float>(intervals));
+        cast_shadow(context, {1, {at.x, at.y, ground}, at.z - ground, 0.9F * capsule.start_radius}, rows);
     }
+    const Vec3 start = capsule.start;
+    if (start.z - ground < 0.25F) cast_shadow(context, {2, {start.x, start.y, ground}, 0, 0.2F}, rows);
+}
+
+} // namespace
+
+void RenderContext::flush_capsule_shadows() {
+    if (capsule_shadows.empty()) return;
+    RowShares shares;
+    for (const auto& [start, start_radius, end, end_radius, ground] : capsule_shadows) {
+        shares.add(num::to_i32(project(start.x, start.y, ground).y));
+    }
+    shares.draw([&](FrameRows rows) {
+        for (const CapsuleShadow& capsule : capsule_shadows) cast_capsule_shadow(*this, capsule, rows);
+    });
 }
 
 // --- Rim light ---

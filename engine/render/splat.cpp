@@ -1,11 +1,14 @@
 // The point-splat primitives of the render context: the shapes that everything else is painted with.
 #include "engine/base/number.h"
+#include "engine/render/ball_batch.h"
 #include "engine/render/math.h"
-#include "engine/render/render_context.h"
+#include "engine/render/row_shares.h"
 #include "engine/render/sample.h"
+#include "engine/render/shadow_blob.h"
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace {
 
@@ -26,6 +29,8 @@ float dither_strength() { return static_cast<float>(RENDER_SETTINGS.dither_pct) 
 struct PixelRange {
     int first = 0;
     int last = -1;
+
+    PixelRange within(FrameRows rows) const { return {std::max(first, rows.first), std::min(last, rows.end - 1)}; }
 };
 
 // The pixels from centre - radius to centre + radius that lie on the frame. What is below 0 falls off, so the start may
@@ -116,21 +121,23 @@ struct BallLook {
     const SkinBinding* skin = nullptr;
     float dither = 0; // amplitudes
     float grain = 0;
+    uint32_t ink_tag = INK_FROM_PIXEL;
     int darkest = 0; // shade
     bool grained = false;
     bool glossy = false;
 };
 
-BallLook ball_look(const RenderContext& context, uint32_t colour, BallFinish finish) {
+BallLook ball_look(const RenderContext& context, const PlacedBall& ball) {
     BallLook look;
-    look.ramp = cached_shade_ramp(colour);
-    if (context.skin && context.skin->key_colour == (colour & 0xFFFFFF)) look.skin = &*context.skin;
+    look.ramp = cached_shade_ramp(ball.colour);
+    if (context.skin && context.skin->key_colour == (ball.colour & 0xFFFFFF)) look.skin = &*context.skin;
+    look.ink_tag = ball.ink_tag;
     look.dither = dither_strength() * 0.7F;
-    look.grained = finish == BallFinish::Grain;
+    look.grained = ball.finish == BallFinish::Grain;
     if (look.grained) look.grain = pick({0.16F, 0.42F, 0.55F});
     if (context.capture) return look; // fragments know the grain, and no other finish
-    look.glossy = finish == BallFinish::Gloss;
-    if (finish == BallFinish::Solid) {
+    look.glossy = ball.finish == BallFinish::Gloss;
+    if (ball.finish == BallFinish::Solid) {
         look.dither = 0;
         look.darkest = 1;
     }
@@ -176,9 +183,31 @@ void draw_ball_row(RenderContext& context, const BallLook& look, const BallDisc&
         }
         depths[x] = depth;
         context.frame_colour.at(x, y) = colour;
-        context.frame_tags.at(x, y) = context.ink_tag;
+        context.frame_tags.at(x, y) = look.ink_tag;
     }
 }
+
+// What of it lies in those rows of the frame.
+void draw_ball_rows(RenderContext& context, const PlacedBall& ball, FrameRows part) {
+    const Projected centre = ball.centre;
+    const float wanted = ball.radius * context.zoom * context.perspective_factor(centre.depth);
+    const float pixels = wanted > 0.75F ? wanted : 0.75F; // NaN gives 0.75
+    const PixelRange rows = pixels_around(centre.y, pixels, FRAME_HEIGHT).within(part);
+    if (rows.first > rows.last) return;
+    BallDisc disc;
+    disc.centre = centre;
+    disc.radius = ball.radius;
+    disc.columns = pixels_around(centre.x, pixels, FRAME_WIDTH);
+    for (int px = disc.columns.first; px <= disc.columns.last; ++px) {
+        disc.offsets[static_cast<size_t>(px)] = (static_cast<float>(px) + 0.5F - centre.x) / pixels;
+    }
+    const BallLook look = ball_look(context, ball);
+    for (int py = rows.first; py <= rows.last; ++py) {
+        draw_ball_row(context, look, disc, (static_cast<float>(py) + 0.5F - centre.y) / pixels, py);
+    }
+}
+
+thread_local constinit BallBatch* OPEN_BATCH = nullptr; // of each thread that draws
 
 // --- Lathes ---
 
@@ -296,20 +325,33 @@ void RenderContext::draw_box(uint32_t colour, float x0, float y0, float z0, floa
 }
 
 void RenderContext::draw_ball(uint32_t colour, BallFinish finish, float x, float y, float z, float radius) {
-    BallDisc disc;
-    disc.centre = project(x, y, z);
-    disc.radius = radius;
-    const float wanted = radius * zoom * perspective_factor(disc.centre.depth);
-    const float pixels = wanted > 0.75F ? wanted : 0.75F; // NaN gives 0.75
-    const PixelRange rows = pixels_around(disc.centre.y, pixels, FRAME_HEIGHT);
-    disc.columns = pixels_around(disc.centre.x, pixels, FRAME_WIDTH);
-    for (int px = disc.columns.first; px <= disc.columns.last; ++px) {
-        disc.offsets[static_cast<size_t>(px)] = (static_cast<float>(px) + 0.5F - disc.centre.x) / pixels;
-    }
-    const BallLook look = ball_look(*this, colour, finish);
-    for (int py = rows.first; py <= rows.last; ++py) {
-        draw_ball_row(*this, look, disc, (static_cast<float>(py) + 0.5F - disc.centre.y) / pixels, py);
-    }
+    const PlacedBall ball = {project(x, y, z), radius, colour, ink_tag, finish};
+    if (!OPEN_BATCH || !OPEN_BATCH->takes(*this, ball)) draw_ball_rows(*this, ball, {});
+}
+
+BallBatch::BallBatch(RenderContext& context) : context_(context) { OPEN_BATCH = this; }
+
+BallBatch::~BallBatch() {
+    OPEN_BATCH = nullptr;
+    draw();
+}
+
+bool BallBatch::takes(const RenderContext& context, const PlacedBall& ball) {
+    if (&context != &context_ || context.skin || context.capture) return false;
+    if (count_ == balls_.size()) draw();
+    balls_[count_++] = ball;
+    return true;
+}
+
+void BallBatch::draw() {
+    if (count_ == 0) return;
+    const std::span balls = std::span(balls_).first(count_);
+    RowShares shares;
+    for (const PlacedBall& ball : balls) shares.add(num::to_i32(ball.centre.y));
+    shares.draw([&](FrameRows rows) {
+        for (const PlacedBall& ball : balls) draw_ball_rows(context_, ball, rows);
+    });
+    count_ = 0;
 }
 
 void RenderContext::draw_disc(uint32_t pixel, float x, float y, float z, float radius) {
@@ -377,17 +419,21 @@ void RenderContext::draw_tuft(const Ramp& ramp, int base, float x, float y, floa
 }
 
 void RenderContext::cast_shadow_blob(uint8_t intensity, float x, float y, float height, float radius, float softness,
-                                     FrameRows part) {
+                                     FrameRows rows) {
+    cast_shadow(*this, {intensity, {x, y, ground_height}, height, radius, softness}, rows);
+}
+
+void cast_shadow(RenderContext& context, const ShadowBlob& blob, FrameRows part) {
     if (RENDER_SETTINGS.shadow_pct == 0) return;
     constexpr float NEARER = 1.5F; // what stands three quarters of a unit above the shadow's ground hides it
-    const float softened = softness * static_cast<float>(RENDER_SETTINGS.dither_pct) / 60.0F;
+    const float softened = blob.softness * static_cast<float>(RENDER_SETTINGS.dither_pct) / 60.0F;
     const float dither = RENDER_SETTINGS.soft_shadows ? softened : 0.0F;
-    const Projected centre = project(x + height * shadow_dx, y + height * shadow_dy, ground_height);
-    const float half_width = radius * zoom * perspective_factor(centre.depth) * 1.05F;
+    const Projected centre = context.project(blob.ground.x + blob.height * context.shadow_dx,
+                                             blob.ground.y + blob.height * context.shadow_dy, blob.ground.z);
+    const float half_width = blob.radius * context.zoom * context.perspective_factor(centre.depth) * 1.05F;
     if (!(half_width > 0.0001F)) return;
-    const float half_height = elev_sin * half_width + 1.0F;
-    PixelRange rows = pixels_around(centre.y, half_height, FRAME_HEIGHT);
-    rows = {std::max(rows.first, part.first), std::min(rows.last, part.end - 1)};
+    const float half_height = context.elev_sin * half_width + 1.0F;
+    const PixelRange rows = pixels_around(centre.y, half_height, FRAME_HEIGHT).within(part);
     if (rows.first > rows.last) return;
     const PixelRange columns = pixels_around(centre.x, half_width, FRAME_WIDTH);
     std::array<float, FRAME_WIDTH> squares; // of each column's distance from the centre, in radii
@@ -395,16 +441,16 @@ void RenderContext::cast_shadow_blob(uint8_t intensity, float x, float y, float 
         const float dx = (static_cast<float>(px) + 0.5F - centre.x) / half_width;
         squares[static_cast<size_t>(px)] = dx * dx;
     }
-    const float row_depth = elev_cos / (zoom * elev_sin); // of level ground, from row to row
+    const float row_depth = context.elev_cos / (context.zoom * context.elev_sin); // of level ground, from row to row
     for (int py = rows.first; py <= rows.last; ++py) {
         const float down = static_cast<float>(py) + 0.5F - centre.y;
         const float dy = down / half_height;
         const float before_it = centre.depth + down * row_depth + NEARER;
         for (int px = columns.first; px <= columns.last; ++px) {
-            uint8_t& mask = shadow_mask.at(px, py);
-            if (mask >= intensity) continue; // a tree's leaves shade the same ground many times over
+            uint8_t& mask = context.shadow_mask.at(px, py);
+            if (mask >= blob.intensity) continue; // a tree's leaves shade the same ground many times over
             if (dy * dy + squares[static_cast<size_t>(px)] + dither * math::dither(px, py) > 1.0F) continue;
-            if (static_depth.at(px, py) <= before_it) mask = intensity;
+            if (context.static_depth.at(px, py) <= before_it) mask = blob.intensity;
         }
     }
 }

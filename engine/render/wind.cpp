@@ -1,11 +1,10 @@
 #include "engine/render/wind.h"
 
-#include "engine/base/core_worker.h"
 #include "engine/base/number.h"
 #include "engine/render/math.h"
+#include "engine/render/row_shares.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <cmath>
 
@@ -115,19 +114,10 @@ void wind::draw_leaves(RenderContext& context, const Leaves& leaves, int left, i
         }
     };
 
-    // Each core draws half of the leaves.
-    std::array<size_t, FRAME_HEIGHT> fragments_from{}; // by row
-    size_t half = 0;
+    RowShares shares;
     for (const AnimatedSprite& sprite : leaves.sprites) {
         if (sprite.fragments.empty() || is_far(sprite.fragments.front())) continue;
-        const int row = std::clamp(sprite.fragments.front().y - top, 0, FRAME_HEIGHT - 1);
-        fragments_from[static_cast<size_t>(row)] += sprite.fragments.size();
-        half += sprite.fragments.size();
+        shares.add(sprite.fragments.front().y - top, sprite.fragments.size());
     }
-    half /= 2;
-    int middle = 0;
-    for (size_t above = 0; middle < FRAME_HEIGHT && above < half; ++middle) {
-        above += fragments_from[static_cast<size_t>(middle)];
-    }
-    pixel_core::share_work([&] { draw_rows({0, middle}); }, [&] { draw_rows({middle, FRAME_HEIGHT}); });
+    shares.draw(draw_rows);
 }

@@ -1,3 +1,4 @@
+#include "engine/render/ball_batch.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
@@ -103,6 +104,28 @@ TEST(Splat, CapturesBallsBehindWhatIsDrawn) {
     EXPECT_EQ(context.frame_depth, before);
     ASSERT_FALSE(context.capture->empty());
     for (const Fragment& fragment : *context.capture) EXPECT_GE(fragment.x, 180);
+}
+
+TEST(Splat, DrawsBallsTheSameAloneAndInABatch) {
+    const auto draw = [](RenderContext& context) {
+        for (int i = 0; i < 5000; ++i) { // more than wait at once
+            const auto place = [i](int salt) { return 24 * math::hash_pixel(i, salt) - 12; };
+            context.ink_tag = static_cast<uint32_t>(i);
+            context.draw_ball(RED + static_cast<uint32_t>(i % 9), static_cast<BallFinish>(i % 4), place(0), place(1),
+                              place(2), 0.05F * static_cast<float>(i % 20));
+        }
+    };
+    RenderContext alone(0, 0, 0);
+    draw(alone);
+    RenderContext batch(0, 0, 0);
+    {
+        const BallBatch balls(batch);
+        draw(batch);
+    }
+    EXPECT_GT(drawn_pixels(alone), 10000U);
+    EXPECT_EQ(batch.frame_colour, alone.frame_colour);
+    EXPECT_EQ(batch.frame_depth, alone.frame_depth);
+    EXPECT_EQ(batch.frame_tags, alone.frame_tags);
 }
 
 TEST(Splat, DressesWhatHasTheColourOfTheSkin) {

@@ -12,6 +12,7 @@
 #include "engine/cart/tactics/tactics.h"
 #include "engine/cart/voxel/voxel_cart.h"
 #include "engine/figure/phase.h"
+#include "engine/render/ball_batch.h"
 #include "engine/render/colour.h"
 #include "engine/render/tile_cache.h"
 #include "engine/render/world_canvas.h"
@@ -63,10 +64,15 @@ void draw_set_pieces(const CartGame& game, RenderContext& context) {
     if (game.record.mode == CartMode::heist) modes::draw_lantern_lights(game, context);
 }
 
-void draw_figures(const CartGame& game, RenderContext& context) {
+void draw_actors(const CartGame& game, RenderContext& context) {
+    const BallBatch batch(context);
     for (uint32_t i = 0; i < game.actors.size(); ++i) {
         if (game.actors[i].alive) cart_render::draw_actor(game, context, game.actors[i], i);
     }
+}
+
+void draw_figures(const CartGame& game, RenderContext& context) {
+    draw_actors(game, context);
     if (game.record.mode == CartMode::cricket) modes::draw_cricket_match(game, context);
     cart_render::draw_player(game, context);
 }
