@@ -11,8 +11,10 @@
 #include "engine/base/number.h"
 #include "engine/codec/json.h"
 
+#include <algorithm>
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -97,6 +99,12 @@ Number number_of(const JsonValue& reply, std::string_view key, Number fallback =
     } else {
         return num::to<Number>(*value);
     }
+}
+
+// The entries of a list, the first hundred at most: one without end would take all memory.
+inline std::span<const JsonValue> list_of(const JsonValue& reply, std::string_view key) {
+    const std::span<const JsonValue> items = json::get(reply, key).items();
+    return items.first(std::min<size_t>(items.size(), 100));
 }
 
 } // namespace server

@@ -3,6 +3,7 @@
 #include "app/net/previews.h"
 #include "app/studio/actions.h"
 #include "app/studio/library.h"
+#include "app/studio/pairing.h"
 #include "app/studio/reviews.h"
 #include "app/studio/tones.h"
 #include "app/studio/update.h"
@@ -175,7 +176,7 @@ StudioExit leave_library(StudioState& studio) {
 
 void show_pairing(StudioState& studio) {
     if (!studio.identity.linked()) return pair_to_rate(studio);
-    studio.notice = text::format("Paired as {} · unpair on the web", text::ellipsize(studio.identity.handle, 20));
+    studio.notice = paired_as(text::ellipsize(studio.identity.handle, 20)) + " · unpair on the web";
 }
 
 } // namespace

@@ -90,11 +90,7 @@ ServerReply parse_library_page(uint32_t offset, const CallResult& result) {
     if (!result) return reply::Failed{.text = result.error(), .library_page = true};
     reply::LibraryPage page;
     page.appended = offset != 0;
-    constexpr size_t MOST = 5 * LIBRARY_PAGE; // a page without end would take all memory
-    for (const JsonValue& item : json::get(*result, "items").items()) {
-        if (page.items.size() == MOST) break;
-        page.items.push_back(parse_cart_summary(item));
-    }
+    for (const JsonValue& item : list_of(*result, "items")) page.items.push_back(parse_cart_summary(item));
     if (json::lenient_f64(json::get(*result, "next"))) page.next = number_of<uint32_t>(*result, "next");
     return page;
 }

@@ -38,7 +38,7 @@ Receiver<ServerReply> fetch_paired_devices(const ShareIdentity& identity) {
 ServerReply parse_devices(const CallResult& result) {
     if (!result) return reply::Failed{result.error()};
     reply::Devices reply;
-    for (const JsonValue& device : json::get(*result, "devices").items()) {
+    for (const JsonValue& device : list_of(*result, "devices")) {
         const JsonValue& label = json::get(device, "label");
         reply.devices.push_back({.id = std::string(json::get(device, "id").text()),
                                  .label = std::string(label.is_string() ? label.text() : "Handheld"),
@@ -93,6 +93,10 @@ std::string entered_pair_code(const StudioState& studio) {
     std::string code;
     for (const uint8_t digit : studio.code_digits) code += static_cast<char>('0' + digit);
     return code;
+}
+
+std::string paired_as(std::string_view handle) {
+    return handle.empty() ? "Paired" : text::format("Paired as {}", handle);
 }
 
 } // namespace studio

@@ -2,6 +2,7 @@
 #include "app/studio/account.h"
 #include "app/studio/actions.h"
 #include "app/studio/library.h"
+#include "app/studio/pairing.h"
 #include "app/studio/share_upload.h"
 #include "app/studio/tones.h"
 #include "app/studio/update.h"
@@ -101,7 +102,7 @@ void handle(StudioState& studio, reply::PairCode reply, Synth&) {
 }
 
 void handle(StudioState& studio, reply::Paired reply, Synth& synth) {
-    std::string notice = text::format("Paired as {} · you can rate games now", reply.identity.handle);
+    std::string notice = paired_as(reply.identity.handle) + " · you can rate games now";
     studio.identity = std::move(reply.identity);
     save_identity(studio, std::move(notice));
     menu_sounds::play(synth, SUCCESS_TONE);
@@ -210,9 +211,10 @@ void handle(StudioState& studio, reply::Shared reply, Synth& synth) {
 }
 
 // Many carts load as both. Then it is what the library calls it.
-Result<CartRecord> load_if_zumlet(const reply::CartDownloaded& reply) {
-    if (!reply.summary.is_loop && cart::load_cart(reply.cart)) return fail("a game");
-    return cart::load_zumlet(reply.cart);
+std::optional<CartRecord> load_if_zumlet(const reply::CartDownloaded& reply) {
+    if (!reply.summary.is_loop && cart::load_cart(reply.cart)) return std::nullopt;
+    Result<CartRecord> zumlet = cart::load_zumlet(reply.cart);
+    return zumlet ? std::optional(std::move(*zumlet)) : std::nullopt;
 }
 
 void share_download(StudioState& studio, reply::CartDownloaded reply) {
@@ -281,7 +283,7 @@ std::optional<StudioExit> handle(StudioState& studio, reply::CartDownloaded repl
         share_download(studio, std::move(reply));
         return std::nullopt;
     }
-    Result<CartRecord> zumlet = load_if_zumlet(reply);
+    std::optional<CartRecord> zumlet = load_if_zumlet(reply);
     return zumlet ? open_zumlet(studio, std::move(reply), std::move(*zumlet)) : open_game(studio, std::move(reply));
 }
 

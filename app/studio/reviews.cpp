@@ -52,7 +52,7 @@ ServerReply parse_reviews(std::string_view cart_id, const CallResult& result) {
                          .reviews = {},
                          .rating_avg = number_of<float>(*result, "rating_avg"),
                          .rating_count = number_of<uint32_t>(*result, "rating_count")};
-    for (const JsonValue& review : json::get(*result, "reviews").items()) reply.reviews.push_back(parse_review(review));
+    for (const JsonValue& review : list_of(*result, "reviews")) reply.reviews.push_back(parse_review(review));
     return reply;
 }
 

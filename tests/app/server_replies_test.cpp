@@ -130,7 +130,10 @@ TEST_F(ServerReplies, GoesOnWhereThePairingWasNeeded) {
     EXPECT_FALSE(studio.back_to_app);
     EXPECT_EQ(saved_identity(), mira());
     studio.pair_to_reviews = true;
-    receive(reply::Paired{mira()});
+    ShareIdentity nameless = mira();
+    nameless.handle.clear();
+    receive(reply::Paired{nameless});
+    EXPECT_EQ(studio.notice, "Paired · you can rate games now");
     EXPECT_EQ(studio.screen, StudioScreen::GameReviews);
 }
 

@@ -177,6 +177,10 @@ TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
     studio.identity.handle.clear();
     EXPECT_EQ(call_of(SELECT), "");
     EXPECT_EQ(studio.notice, "Pair this handheld first: Settings, Pair Handheld");
+    studio.platform = PlatformKind::Desktop;
+    EXPECT_EQ(call_of(SELECT), "");
+    EXPECT_EQ(studio.notice, "Sign in or share a game first before reporting");
+    studio.platform = PlatformKind::Handheld;
     studio.identity.handle = "Mo";
 
     EXPECT_EQ(call_of(SELECT), "");
