@@ -130,7 +130,8 @@ TEST_F(StudioUpdate, FetchesALibraryThatWasNeverAskedFor) {
 
 TEST_F(StudioUpdate, LeavingGivesUpADownloadAlone) {
     studio.screen = StudioScreen::OnlineLibrary;
-    studio.library.emplace_back().id = "ab12";
+    // Without a picture on the server, for that would run curl: the script that another test has put in its place.
+    studio.library.emplace_back().id = "g1";
     make_busy(); // with a call whose answer counts
     EXPECT_EQ(press(&HeldButtons::b).kind, StudioExit::Kind::Leave);
     EXPECT_TRUE(studio.server_request.pending());
