@@ -14,7 +14,7 @@ namespace app {
 namespace {
 
 constexpr std::string_view GRAPHICS = "graphics.txt", ART_STYLE = "art_style.txt", UI_THEME = "ui_theme.txt",
-                           GAMES_VIEW = "games_view.txt";
+                           SOUND = "sound.txt", GAMES_VIEW = "games_view.txt";
 
 // --- Lines of "graphics.txt" ---
 
@@ -181,6 +181,17 @@ void save_ui_theme(const fs::path& data, uint32_t index) {
     (void)file::replace(data / UI_THEME, text::format("{}", index));
 }
 
+void load_sound_setting(const fs::path& data, Synth& synth) {
+    const std::string setting = read_trimmed_file(data / SOUND).value_or("");
+    synth.music_on = !setting.starts_with("effects");
+    synth.muted = setting.ends_with("muted");
+}
+
+void save_sound_setting(const fs::path& data, const Synth& synth) {
+    (void)file::replace(data / SOUND,
+                        text::format("{}{}", synth.music_on ? "music" : "effects", synth.muted ? " muted" : ""));
+}
+
 LibraryView load_games_view(const fs::path& data) {
     const auto found = std::ranges::find(VIEW_NAMES, read_trimmed_file(data / GAMES_VIEW).value_or(""));
     return static_cast<LibraryView>(found == VIEW_NAMES.end() ? 0 : found - VIEW_NAMES.begin());
@@ -191,7 +202,7 @@ void save_games_view(const fs::path& data, LibraryView view) {
 }
 
 void flush_settings(const fs::path& data) {
-    for (const std::string_view name : {GRAPHICS, ART_STYLE, UI_THEME, GAMES_VIEW}) file::flush(data / name);
+    for (const std::string_view name : {GRAPHICS, ART_STYLE, UI_THEME, SOUND, GAMES_VIEW}) file::flush(data / name);
     file::flush(data); // the renames
 }
 

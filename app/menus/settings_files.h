@@ -5,6 +5,7 @@
 
 #include "app/menus/library.h"
 #include "engine/base/file.h"
+#include "engine/synth/synth.h"
 
 #include <cstdint>
 #include <optional>
@@ -23,6 +24,10 @@ void save_graphics_settings(const fs::path& data);
 
 uint32_t load_ui_theme(const fs::path& data);
 void save_ui_theme(const fs::path& data, uint32_t index);
+
+// Whether there is music, and whether all is muted: "music", "effects muted".
+void load_sound_setting(const fs::path& data, Synth& synth);
+void save_sound_setting(const fs::path& data, const Synth& synth);
 
 LibraryView load_games_view(const fs::path& data);
 void save_games_view(const fs::path& data, LibraryView view);

@@ -93,6 +93,7 @@ void load_settings(App& app) {
     app::load_graphics_settings(app.data);
     ui::set_theme_index(app::load_ui_theme(app.data));
     app::set_background(app, app::THEME_PAPERS[ui::theme_index()]);
+    app::load_sound_setting(app.data, app.synth);
     app.favourites = app::load_favourites(app.data);
     app.library_view = app::load_games_view(app.data);
 }

@@ -117,7 +117,8 @@ void handle_input(App& app, const Buttons& buttons, float dt) {
 }
 
 void flush_left_settings(App& app) {
-    const bool can_change = app.settings_open || app.mode == AppMode::Library;
+    const bool plays = app.mode == AppMode::Playing && !is_covered(app); // and would stand still for the card
+    const bool can_change = app.settings_open || app.mode == AppMode::Library || plays;
     if (can_change && !app.quit) return;
     if (std::exchange(app.settings_changed, false)) flush_settings(app.data);
 }

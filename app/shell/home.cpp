@@ -116,10 +116,16 @@ AudioMode audio_mode(const Synth& synth) {
     return synth.music_on ? AudioMode::MusicAndEffects : AudioMode::EffectsOnly;
 }
 
-void cycle_audio(Synth& synth) {
-    const AudioMode before = audio_mode(synth);
-    synth.music_on = before == AudioMode::Muted;
-    synth.muted = before == AudioMode::EffectsOnly;
+void keep_sound_setting(App& app) {
+    save_sound_setting(app.data, app.synth);
+    app.settings_changed = true;
+}
+
+void cycle_audio(App& app) {
+    const AudioMode before = audio_mode(app.synth);
+    app.synth.music_on = before == AudioMode::Muted;
+    app.synth.muted = before == AudioMode::EffectsOnly;
+    keep_sound_setting(app);
 }
 
 void cycle_menu_theme(App& app, const Change& change) {
@@ -142,7 +148,7 @@ SettingsRow settings_row(const App& app) {
 bool choose_setting(App& app, const Change& change) {
     const SettingsRow row = settings_row(app);
     if (row == SettingsRow::Audio) {
-        cycle_audio(app.synth);
+        cycle_audio(app);
         return true;
     }
     if (row == SettingsRow::MenuTheme) {
@@ -160,6 +166,11 @@ bool choose_setting(App& app, const Change& change) {
 }
 
 } // namespace
+
+void toggle_mute(App& app) {
+    app.synth.muted = !app.synth.muted;
+    keep_sound_setting(app);
+}
 
 void update_settings(App& app, const Buttons& buttons) {
     const uint32_t rows = settings_rows(app);

@@ -96,12 +96,13 @@ void update_playing(App& app, const Buttons& buttons, float dt) {
 
     Game& game = *app.games[app.current];
     if (pressed(&HeldButtons::y) && !game.uses_y_button()) {
-        app.synth.muted = !app.synth.muted;
+        toggle_mute(app);
     } else if (pressed(&HeldButtons::r2)) {
         app.full_screen = !app.full_screen;
     } else if (pressed(&HeldButtons::select) && game.select_owner() != 2) {
         app.game_menu_open = true;
         app.game_menu_row = 0;
+        app.pause_question.reset();
     } else {
         game.update(app.ctx, buttons, app.synth, dt);
     }

@@ -24,7 +24,45 @@ void open_slots(App& app) {
     app.slots_message.clear();
 }
 
+// What can't be taken back happens when the player chooses it twice. True for the second time, and without a question.
+bool is_confirmed(App& app, PauseAction action, std::string_view question) {
+    if (question.empty() || app.pause_question == action) return true;
+    app.pause_question = action;
+    app.pause_message = question;
+    return false;
+}
+
+// The question is gone when the player looks at another row.
+void move_menu_row(App& app, uint32_t& row, uint32_t rows, const Buttons& buttons) {
+    const uint32_t before = row;
+    move_row(row, rows, buttons, app.synth);
+    if (row != before && std::exchange(app.pause_question, {})) app.pause_message.clear();
+}
+
+constexpr std::string_view GIVE_UP = "Give up this game? Press A again";
+
+// Both give false while the player hasn't answered.
+bool restart(App& app) {
+    const Game& game = current_game(app);
+    const bool gives_up = is_autosaved(game) || game.has_unsaved_run();
+    if (!is_confirmed(app, PauseAction::Restart, gives_up ? GIVE_UP : "")) return false;
+    launch(app, false);
+    return true;
+}
+
+bool exit_game(App& app) {
+    if (!is_confirmed(app, PauseAction::Exit, save_before(app, PauseAction::Exit))) return false;
+    leave_game(app);
+    return true;
+}
+
 } // namespace
+
+std::string_view save_before(const App& app, PauseAction action) {
+    const Game& game = *app.games[app.current];
+    if (save_game(game, app.data)) return game.has_unsaved_run() ? GIVE_UP : "";
+    return action == PauseAction::Quit ? "Save error! A again quits unsaved" : "Save error! A again leaves unsaved";
+}
 
 // --- The game's own menu ---
 
@@ -38,12 +76,18 @@ std::optional<PauseInput> pause_input(const Buttons& buttons) {
     return std::nullopt;
 }
 
+// Its menu has no line for the question.
+bool ask_again(App& app) {
+    show_toast(app, app.pause_message, 3);
+    return true;
+}
+
 // Does what the game asks for. Returns whether its menu stays open.
 bool answer(App& app, const PauseReply& reply) {
     Game& game = current_game(app);
     switch (reply.code) {
     case PauseReply::None: return true;
-    case PauseReply::Restart: launch(app, false); return false;
+    case PauseReply::Restart: return !restart(app) && ask_again(app);
     case PauseReply::Settings: app.settings_open = true; return true;
     case PauseReply::Rules: app.rules_open = true; return false;
     case PauseReply::SaveGame:
@@ -54,7 +98,7 @@ bool answer(App& app, const PauseReply& reply) {
         return true;
     case PauseReply::SaveSlot: (void)save::save_state_slot(app.data, reply.slot, game); return true;
     case PauseReply::LoadSlot: return !save::load_state_slot(app.data, reply.slot, game, app.ctx).value_or(false);
-    case PauseReply::SaveAndExit: leave_game(app); return false;
+    case PauseReply::SaveAndExit: return !exit_game(app) && ask_again(app);
     default: return false;
     }
 }
@@ -73,7 +117,7 @@ void choose_item(App& app, const PauseMenu& menu, PauseInput input) {
 } // namespace
 
 void update_game_menu(App& app, const Buttons& buttons, float dt) {
-    if (buttons.pressed(&HeldButtons::y)) app.synth.muted = !app.synth.muted;
+    if (buttons.pressed(&HeldButtons::y)) toggle_mute(app);
     if (any_pressed(buttons, {&HeldButtons::b, &HeldButtons::select})) {
         app.game_menu_open = false;
         return;
@@ -81,7 +125,7 @@ void update_game_menu(App& app, const Buttons& buttons, float dt) {
     const PauseMenu menu = current_game(app).pause_items();
     const uint32_t rows = std::max(static_cast<uint32_t>(menu.items.size()) + menu.close_row, 1U);
     app.game_menu_row = std::min(app.game_menu_row, rows - 1);
-    move_row(app.game_menu_row, rows, buttons, app.synth);
+    move_menu_row(app, app.game_menu_row, rows, buttons);
     if (const std::optional<PauseInput> input = pause_input(buttons)) choose_item(app, menu, *input);
 
     constexpr uint8_t LIVE = 1;
@@ -107,14 +151,6 @@ void save_by_menu(App& app) {
     if (saved) menu_sounds::play(app.synth, menu_sounds::SAVED);
 }
 
-// What can't be taken back happens when the player chooses it twice. True for the second time.
-bool is_confirmed(App& app, PauseAction action, std::string_view question) {
-    if (app.pause_question == action) return true;
-    app.pause_question = action;
-    app.pause_message = question;
-    return false;
-}
-
 void reset_save(App& app) {
     if (!is_confirmed(app, PauseAction::ResetSave, "Erase your save? Press A again")) return;
     Game& game = current_game(app);
@@ -123,42 +159,20 @@ void reset_save(App& app) {
     launch(app, false);
 }
 
-constexpr std::string_view GIVE_UP = "Give up this game? Press A again";
-
-void restart(App& app) {
-    const Game& game = current_game(app);
-    const bool gives_up = is_autosaved(game) || game.has_unsaved_run();
-    if (!gives_up || is_confirmed(app, PauseAction::Restart, GIVE_UP)) launch(app, false);
-}
-
-void exit_game(App& app) {
-    const Game& game = current_game(app);
-    const bool saved = save_game(game, app.data).has_value();
-    const std::string_view question = saved ? GIVE_UP : "Save error! A again leaves unsaved";
-    if ((saved && !game.has_unsaved_run()) || is_confirmed(app, PauseAction::Exit, question)) leave_game(app);
-}
-
-void quit(App& app) {
-    const Game& game = current_game(app);
-    const bool saved = save_game(game, app.data).has_value();
-    app.quit = (saved && !game.has_unsaved_run()) ||
-               is_confirmed(app, PauseAction::Quit, saved ? GIVE_UP : "Save error! A again quits unsaved");
-}
-
 void carry_out(App& app, PauseAction action) {
     switch (action) {
     case PauseAction::Resume: app.pause_open = false; return;
     case PauseAction::SaveStates: return open_slots(app);
     case PauseAction::SaveGame: return save_by_menu(app);
     case PauseAction::ResetSave: return reset_save(app);
-    case PauseAction::Restart: return restart(app);
+    case PauseAction::Restart: restart(app); return;
     case PauseAction::Rules:
         app.pause_open = false;
         app.rules_open = true;
         return;
     case PauseAction::Settings: app.settings_open = true; return;
-    case PauseAction::Exit: return exit_game(app);
-    case PauseAction::Quit: return quit(app);
+    case PauseAction::Exit: exit_game(app); return;
+    case PauseAction::Quit: app.quit = is_confirmed(app, action, save_before(app, action)); return;
     }
 }
 
@@ -173,9 +187,7 @@ void update_pause_menu(App& app, const Buttons& buttons) {
     const auto items = ui::app_pause_items(game.has_save_game(), game.has_state_slots(), exit_label(app));
     const auto rows = static_cast<uint32_t>(items.size());
     app.pause_row = std::min(app.pause_row, rows - 1);
-    const uint32_t row = app.pause_row;
-    move_row(app.pause_row, rows, buttons, app.synth);
-    if (row != app.pause_row && std::exchange(app.pause_question, {})) app.pause_message.clear();
+    move_menu_row(app, app.pause_row, rows, buttons);
     if (buttons.pressed(&HeldButtons::a)) carry_out(app, items[app.pause_row].action);
 }
 

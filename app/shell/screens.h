@@ -32,6 +32,8 @@ void update_settings(App& app, const Buttons& buttons);
 void draw_settings(App& app);
 void update_display_settings(App& app, const Buttons& buttons);
 void draw_display_settings(App& app);
+// Y, wherever a game leaves it to the shell.
+void toggle_mute(App& app);
 
 // --- Games library (library.cpp) ---
 
@@ -71,6 +73,9 @@ void update_pause_menu(App& app, const Buttons& buttons);
 void draw_pause_menu(App& app);
 void update_save_slots(App& app, const Buttons& buttons);
 void draw_save_slots(App& app);
+// Saves the game that is played, and gives the question about what the action, Exit or Quit, would lose all the same;
+// empty: nothing.
+std::string_view save_before(const App& app, PauseAction action);
 
 // --- Theme packs (theme_page.cpp) ---
 

@@ -1,3 +1,4 @@
+#include "app/shell/launch.h"
 #include "app/shell/screens.h"
 #include "app/studio/state.h"
 #include "engine/theme/catalogue.h"
@@ -18,7 +19,9 @@ void enter_online_library(App& app) {
 void enter_pairing(App& app) {
     if (!app.studio) return;
     if (app.mode == AppMode::Playing) {
-        if (app.games[app.current]->has_unsaved_run()) return show_toast(app, "Finish your run first", 2);
+        const Game& game = *app.games[app.current];
+        if (game.has_unsaved_run()) return show_toast(app, "Finish your run first", 2);
+        if (!save_game(game, app.data)) return show_toast(app, "Save failed. Pair from the home menu", 3);
         leave_game(app);
     }
     close_pages(app);

@@ -47,18 +47,11 @@ void watch_updates(App& app, float dt) {
 
 namespace {
 
-// Saves the game that runs, and warns of what a restart would lose all the same.
-std::string_view save_for_restart(const App& app) {
-    if (app.mode != AppMode::Playing) return "";
-    const Game& game = *app.games[app.current];
-    if (!save_game(game, app.data)) return "Save failed";
-    return game.has_unsaved_run() ? "Again: end your run" : "";
-}
-
-// The player has to ask twice then.
+// When the game that is played loses something, the player has to ask twice.
 void restart_into_update(App& app) {
-    const std::string_view warning = save_for_restart(app);
-    if (!warning.empty() && !std::exchange(app.restart_unsaved, true)) return show_toast(app, std::string(warning), 2);
+    const std::string_view question = app.mode == AppMode::Playing ? save_before(app, PauseAction::Quit) : "";
+    const bool asks = !question.empty() && !std::exchange(app.restart_unsaved, true);
+    if (asks) return show_toast(app, std::string(question), 3);
     ota::confirm_trial_boot(*app.ota);
     ota::request_restart(*app.ota);
     app.quit = true;

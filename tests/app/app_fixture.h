@@ -3,6 +3,7 @@
 
 #include "app/shell/screens.h"
 #include "engine/base/text.h"
+#include "engine/render/load_progress.h"
 
 #include <gtest/gtest.h>
 
@@ -32,7 +33,10 @@ struct FakeGame : Game {
     MusicMood music_mood() const override { return MusicMood::Quest; }
     const std::vector<std::string>& help_lines() const override { return nothing_; }
     CameraParams camera_params() const override { return {}; }
-    void reset(RenderContext&) override { ++resets; }
+    void reset(RenderContext&) override {
+        ++resets;
+        report_load_progress(0.5F);
+    }
     void start_over(RenderContext& context) override {
         ++restarts;
         reset(context);

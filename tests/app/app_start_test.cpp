@@ -1,4 +1,4 @@
-#include "app/shell/app.h"
+#include "app/shell/screens.h"
 #include "app/studio/state.h"
 #include "engine/cart/cart_game.h"
 #include "engine/ui/colours.h"
@@ -76,6 +76,15 @@ TEST_F(AppStart, ReadsTheSettings) {
     EXPECT_EQ(app.background, 10U);
     EXPECT_EQ(app.favourites, (std::vector<std::string>{"toy", "x"}));
     EXPECT_EQ(app.studio->zumlet_dir, folder / "KEPLOW_WALLPAPERS_DIR");
+}
+
+TEST_F(AppStart, StaysMutedOverARestart) {
+    {
+        App app;
+        EXPECT_FALSE(app.synth.muted);
+        app::toggle_mute(app);
+    }
+    EXPECT_TRUE(App().synth.muted);
 }
 
 TEST_F(AppStart, AlwaysHasAGame) {

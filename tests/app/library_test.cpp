@@ -91,10 +91,18 @@ TEST_F(Library, ShowsGamesThatHaveNoPreviewThemselves) {
 }
 
 TEST_F(Library, RendersTheCardOfAGameOnWhichTheSelectionRests) {
+    int loading_pictures = 0;
+    install_load_progress_hook([&](float) { ++loading_pictures; });
+    app::reset_current_game(app);
+    EXPECT_EQ(loading_pictures, 1);
     press(&H::x);
     for (int i = 0; i < 4; ++i) wait();
     EXPECT_EQ(app.card_images.size(), 4U);
+    const int resets_before = game(0).resets;
     wait(0.7F);
+    EXPECT_EQ(game(0).resets, resets_before + 1);
+    EXPECT_EQ(loading_pictures, 1); // none covers the list
+    install_load_progress_hook({});
     EXPECT_TRUE(app.card_images["ant"]);
     EXPECT_TRUE(file::fs::exists(app::thumb_path(folder, "ant")));
     EXPECT_FALSE(app.card_images["bee"]);

@@ -110,6 +110,24 @@ TEST_F(Play, AsksBeforeALongRunIsLost) {
     }
 }
 
+TEST_F(Play, TheGamesOwnMenuAsksAsWell) {
+    game(0).menu.items = {{.label = "", .value = "", .description = "", .id = "x"}};
+    game(0).long_run = true;
+    for (const PauseReply::Code code : {PauseReply::Restart, PauseReply::SaveAndExit}) {
+        app.mode = AppMode::Playing;
+        game(0).reply = {code};
+        for (int i = 0; i < 2; ++i) { // the question is forgotten with the menu
+            press(&H::select);
+            press(&H::a);
+            EXPECT_TRUE(app.game_menu_open);
+            EXPECT_EQ(app.toast.value().text, "Give up this game? Press A again");
+            if (i == 0) press(&H::b);
+        }
+        press(&H::a);
+        EXPECT_NE(app.mode, AppMode::Playing);
+    }
+}
+
 TEST_F(Play, AnswersTheGamesMenu) {
     struct Case {
         PauseReply reply;

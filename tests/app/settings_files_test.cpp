@@ -117,6 +117,15 @@ TEST_F(SettingsFiles, KeepTheSmallOnes) {
     EXPECT_EQ(content("favourites.txt"), "b\na\nb");
     EXPECT_EQ(app::load_favourites(data), ids);
 
+    for (const auto& [music, muted] : {std::pair{true, false}, {false, false}, {true, true}, {false, true}}) {
+        Synth set, started;
+        set.music_on = music;
+        set.muted = muted;
+        app::save_sound_setting(data, set);
+        app::load_sound_setting(data, started);
+        EXPECT_TRUE(started.music_on == music && started.muted == muted) << content("sound.txt");
+    }
+
     put("ui_theme.txt", " 10\n");
     EXPECT_EQ(app::load_ui_theme(data), 2U);
     put("ui_theme.txt", "4294967297");

@@ -41,6 +41,13 @@ TEST_F(StudioHandoff, PairingWaitsForTheEndOfALongRun) {
     EXPECT_EQ(app.mode, AppMode::Playing);
     EXPECT_EQ(app.toast.value().text, "Finish your run first");
     game(0).long_run = false;
+    game(0).saves = true;
+    app.data = folder / "full"; // nothing can be written below a file
+    ASSERT_TRUE(file::replace(app.data, ""));
+    app::enter_pairing(app);
+    EXPECT_EQ(app.mode, AppMode::Playing);
+    EXPECT_EQ(app.toast.value().text, "Save failed. Pair from the home menu");
+    app.data = folder;
     app::enter_pairing(app);
     EXPECT_EQ(app.mode, AppMode::Studio);
 }

@@ -1,6 +1,7 @@
 #include "app/update/status.h"
 #include "engine/ui/colours.h"
 #include "tests/app/app_fixture.h"
+#include "tests/ui/shown.h"
 
 using State = OtaStatus::State;
 
@@ -68,6 +69,13 @@ TEST_F(UpdateScreen, DrawsTheProgressOfADownload) {
     EXPECT_EQ(app::update_summary(app), "Downloading 50%");
 }
 
+TEST_F(UpdateScreen, SaysWhyACheckFailed) {
+    set_status(State::CheckFailed, "not signed by a known key");
+    ota().update_screen_open = true;
+    wait();
+    EXPECT_TRUE(shows(app.ctx.frame_colour, 42, 84 + 2 * 14, "not signed by a known key", ui::GREY));
+}
+
 TEST_F(UpdateScreen, TakesNoPressThatWasMeantForTheMenuBelow) {
     set_status(State::Staged);
     ota().rolled_back = "8.0.0";
@@ -92,5 +100,13 @@ TEST_F(UpdateScreen, RestartsOnlyWhenTheGameIsSaved) {
     ota().update_screen_open = true;
     EXPECT_FALSE(press(&HeldButtons::a).quit);
     EXPECT_TRUE(press(&HeldButtons::a).quit); // the player insists
+
+    file::fs::remove(folder);
+    app.quit = false;
+    press(&HeldButtons::b);
+    ota().update_screen_open = game(0).long_run = true;
+    EXPECT_FALSE(press(&HeldButtons::a).quit);
+    EXPECT_EQ(app.toast.value().text, "Give up this game? Press A again");
+    EXPECT_TRUE(press(&HeldButtons::a).quit);
     testing::internal::GetCapturedStderr();
 }
