@@ -1,5 +1,6 @@
 // Ponds, rivers and canals, with their quays, boats and bridges.
 #include "engine/arch/grammar.h"
+#include "engine/arch/nav.h"
 #include "engine/base/text.h"
 
 #include <algorithm>
@@ -11,18 +12,44 @@ namespace {
 
 using spatial::distance;
 
-// Where the water of one waterway is crossed.
-struct Ford {
-    Vec2 at;
-    bool water_along_y = false;
-    float slant = 1;   // the way across over the water's width: bridges run along x or y
-    float landing = 0; // ground to keep free behind both ends; a path does that by itself
+// --- Waters and where they are crossed ---
+
+struct Pond {
+    Vec2 center;
+    float w = 0;
+    float d = 0;
+    bool along_x = true;
 };
 
-Ford ford_at(Vec2 at, Vec2 along) {
+Pond pond_of(const Waterway& water) {
+    const float across = std::fabs(water.x1 - water.x0);
+    const float deep = std::fabs(water.y1 - water.y0);
+    const Vec2 center{(water.x0 + water.x1) * 0.5F, (water.y0 + water.y1) * 0.5F};
+    if (across >= deep) return {center, std::fmax(across, 2.5F * water.width), water.width, true};
+    return {center, water.width, std::fmax(deep, 2.5F * water.width), false};
+}
+
+CartProp pond_prop(const Waterway& water, RGB color) {
+    const Pond pond = pond_of(water);
+    return solid_prop(PropKind::pond, pond.center.x, pond.center.y, {pond.w, pond.d, 0.2F}, color);
+}
+
+// Where the water of one waterway is crossed.
+struct Ford {
+    Vec2 at; // the middle of its bridge
+    bool water_along_y = false;
+    float span = 0;    // of the bridge, which runs along x or y
+    float landing = 0; // ground to keep free behind both ends; a path does that by itself
+
+    // From its middle to one end.
+    Vec2 half_bridge() const { return water_along_y ? Vec2{span / 2, 0} : Vec2{0, span / 2}; }
+};
+
+Ford ford_at(Vec2 at, Vec2 along, float water_width) {
     const float x = std::fabs(along.x);
     const float y = std::fabs(along.y);
-    return {at, y > x, length(along) / std::fmax(x, y), 0};
+    const float slant = length(along) / std::fmax(x, y);
+    return {at, y > x, std::fmax(num::clamp(water_width + 3, 5.4F, 11.5F), water_width * slant + 1), 0};
 }
 
 // The middle line of a water, and where it is crossed.
@@ -36,30 +63,27 @@ bool is_near_ford(const std::vector<Ford>& fords, Vec2 at, float reach) {
     return std::ranges::any_of(fords, [&](const Ford& ford) { return distance(ford.at, at) < reach; });
 }
 
-float bridge_span(const Ford& ford, float water_width) {
-    return std::fmax(num::clamp(water_width + 3, 5.4F, 11.5F), water_width * ford.slant + 1);
-}
-
 // Adds the crossings of the plan's paths with a stretch of water.
-void find_fords(const WorldPlan& plan, Vec2 a, Vec2 b, std::vector<Ford>& fords) {
+void find_fords(const WorldPlan& plan, Vec2 a, Vec2 b, Bed& bed) {
     const auto inside = [](float t) { return t >= -0.0001F && t <= 1; };
     for_each_path_segment(plan, [&](const TownPath&, Vec2 from, Vec2 to) {
         const auto crossing = cross_segments(a, b, from, to);
         if (!crossing || !inside(crossing->first) || !inside(crossing->second)) return;
         const Vec2 at = mix(a, b, crossing->first);
-        if (!is_near_ford(fords, at, 4)) fords.push_back(ford_at(at, b - a));
+        if (!is_near_ford(bed.fords, at, 4)) bed.fords.push_back(ford_at(at, b - a, 2 * bed.half_width));
     });
 }
 
 // The crossing at that length of the way along the water.
-Ford ford_along(const std::vector<Vec2>& line, float way) {
+Ford ford_along(const Bed& bed, float way) {
+    const std::vector<Vec2>& line = bed.line;
     for (size_t i = 1; i < line.size(); ++i) {
         const Vec2 along = line[i] - line[i - 1];
         const float size = length(along);
-        if (size > 0 && way <= size) return ford_at(line[i - 1] + along * (way / size), along);
+        if (size > 0 && way <= size) return ford_at(line[i - 1] + along * (way / size), along, 2 * bed.half_width);
         way -= size;
     }
-    return ford_at(line.back(), {1, 0});
+    return ford_at(line.back(), {1, 0}, 2 * bed.half_width);
 }
 
 bool is_in_water(const std::vector<Bed>& beds, Vec2 at, float reach) {
@@ -79,145 +103,138 @@ bool is_bank(const Site& site, const std::vector<Bed>& beds, Vec2 at) {
            }) && !stands_in_wing(site, at.x, at.y, 2 * ROOM, 2 * ROOM);
 }
 
-size_t count_crossings(const std::vector<Vec2>& line, Vec2 a, Vec2 b) {
-    const auto inside = [](float t) { return t >= 0 && t <= 1; };
-    size_t count = 0;
-    for (size_t i = 1; i < line.size(); ++i) {
-        const auto crossing = cross_segments(line[i - 1], line[i], a, b);
-        count += crossing && inside(crossing->first) && inside(crossing->second);
-    }
-    return count;
+CartProp bridge_over(const Site& site, const Ford& ford) {
+    const Size size = ford.water_along_y ? Size{ford.span, 2.6F, 1.15F} : Size{2.6F, ford.span, 1.15F};
+    return town_prop(PropKind::bridge, ford.at.x, ford.at.y, size, site.palette[7]);
 }
 
-// From the ford to the ground behind its bridge.
-Vec2 way_to_bank(const Ford& ford, float half_width) {
-    const float reach = bridge_span(ford, 2 * half_width) / 2 + 0.4F;
-    return ford.water_along_y ? Vec2{reach, 0} : Vec2{0, reach};
-}
-
-// Whether its bridge leads over this water alone, from one bank to the other.
-bool leads_across(const Site& site, const std::vector<Bed>& beds, const Ford& ford, float half_width) {
-    const Vec2 bank = way_to_bank(ford, half_width);
-    const Vec2 a = ford.at - bank, b = ford.at + bank;
-    size_t crossings = 0; // more than one: around a bend and back, or into the corner between two waters
-    for (const Bed& bed : beds) crossings += count_crossings(bed.line, a, b);
-    return crossings == 1 && is_bank(site, beds, a) && is_bank(site, beds, b);
-}
-
-// Two bridges whose rails would block each other.
-bool meets_bridge(const std::vector<Bed>& beds, const Ford& ford, float half_width) {
-    constexpr float DECK = 2.6F;
-    const auto reach_of = [](const Ford& one, float half) {
-        const Vec2 way = way_to_bank(one, half);
-        return Vec2{std::fmax(way.x, DECK / 2), std::fmax(way.y, DECK / 2)};
-    };
-    const Vec2 own = reach_of(ford, half_width);
-    return std::ranges::any_of(beds, [&](const Bed& bed) {
-        return std::ranges::any_of(bed.fords, [&](const Ford& other) {
-            const Vec2 taken = own + reach_of(other, bed.half_width);
-            return std::fabs(ford.at.x - other.at.x) < taken.x && std::fabs(ford.at.y - other.at.y) < taken.y;
-        });
+// The rails of two bridges would block each other.
+bool has_own_bridge(const Site& site, Vec2 at) {
+    return std::ranges::any_of(site.cart_props, [&](const CartProp& prop) {
+        return prop.kind == PropKind::bridge && distance(prop.at(), at) < 4;
     });
 }
 
-// Where a line crosses the stretch from a to b, as parts of that stretch.
-void find_cuts(const std::vector<Vec2>& line, Vec2 a, Vec2 b, std::vector<float>& cuts) {
-    const auto inside = [](float t) { return t > 0 && t < 1; };
-    for (size_t i = 1; i < line.size(); ++i) {
-        const auto crossing = cross_segments(a, b, line[i - 1], line[i]);
-        if (crossing && inside(crossing->first) && inside(crossing->second)) cuts.push_back(crossing->first);
-    }
-}
+// --- Missing bridges ---
 
-// The pieces of a water between those before it that cross it: each parts two banks of its own.
-std::vector<std::vector<Vec2>> cut_at_crossings(const std::vector<Bed>& beds, size_t number) {
-    const std::vector<Vec2>& line = beds[number].line;
-    std::vector<std::vector<Vec2>> pieces = {{line.front()}};
-    for (size_t i = 1; i < line.size(); ++i) {
-        std::vector<float> cuts;
-        for (size_t other = 0; other < number; ++other) find_cuts(beds[other].line, line[i - 1], line[i], cuts);
-        std::ranges::sort(cuts);
-        for (const float cut : cuts) {
-            const Vec2 at = mix(line[i - 1], line[i], cut);
-            pieces.back().push_back(at);
-            pieces.push_back({at});
+// The ground as the waters part it, and what joins it.
+class Ground {
+public:
+    Ground(const Site& site, const std::vector<Bed>& beds) : site_(site), beds_(beds) {
+        constexpr float GAP = 0.55F; // water that ends so near the edge ends there
+        record_.arena.half_w = site.half_w - GAP;
+        record_.arena.half_h = site.half_h - GAP;
+        for (const Waterway& water : site.plan.waterways) {
+            if (water.points.size() < 2) props_.push_back(pond_prop(water, {}));
+            else record_.waters.push_back({water.points, water.width / 2, {}});
         }
-        pieces.back().push_back(line[i]);
+        std::ranges::copy_if(site.cart_props, std::back_inserter(props_), is_bridge);
+        for (const Bed& bed : beds) {
+            for (const Ford& ford : bed.fords) {
+                if (!has_own_bridge(site, ford.at)) props_.push_back(bridge_over(site, ford));
+            }
+        }
+        pieces_ = nav::find_pieces(record_, props_);
     }
-    return pieces;
-}
 
-// Water from edge to edge, or to another water, cuts the arena in two where neither a path nor a bridge of the cart
-// crosses it: it is crossed in the middle, or as near to it as there are two banks. A coast has only one.
-void add_missing_ford(const Site& site, std::vector<Bed>& beds, size_t number, const std::vector<Vec2>& line) {
-    const float half_width = beds[number].half_width;
-    std::vector<Ford>& fords = beds[number].fords;
-    const auto reaches_edge = [&](Vec2 end, float half) { // the water ends in a half circle
-        return std::fabs(end.x) + half > site.half_w - 1 || std::fabs(end.y) + half > site.half_h - 1;
-    };
-    const auto ends_in = [&](const Bed& bed, Vec2 end) { // not in a lake, around which one can walk
-        return &bed != &beds[number] && spatial::distance_to_polyline(end, bed.line) < bed.half_width + half_width &&
-               (reaches_edge(bed.line.front(), bed.half_width) || reaches_edge(bed.line.back(), bed.half_width));
-    };
-    const auto parts_ground = [&](Vec2 end) {
-        return reaches_edge(end, half_width) ||
-               std::ranges::any_of(beds, [&](const Bed& bed) { return ends_in(bed, end); });
-    };
-    const auto crosses = [&](Vec2 at) { return spatial::distance_to_polyline(at, line) < half_width; };
-    const bool bridged = std::ranges::any_of(fords, [&](const Ford& ford) {
-        return crosses(ford.at) && leads_across(site, beds, ford, half_width);
-    }) || std::ranges::any_of(site.cart_props, [&](const CartProp& prop) {
-        return prop.kind == PropKind::bridge && crosses({prop.x, prop.y});
-    });
-    if (bridged || !parts_ground(line.front()) || !parts_ground(line.back())) return;
+    // Whether that bridge would lead from one bank to another that nothing else leads to.
+    bool is_missing(const Ford& ford) const {
+        const auto past_end = [&](float side, float way) {
+            return ford.at + ford.half_bridge() * (side * (1 + 2 * way / ford.span));
+        };
+        for (const float side : {-1.0F, 1.0F}) {
+            if (is_in_water(beds_, past_end(side, 0), 0.2F) || !is_bank(site_, beds_, past_end(side, 0.4F)) ||
+                is_in_water(beds_, past_end(side, ford.landing), 0)) {
+                return false;
+            }
+        }
+        const uint32_t from = pieces_.at(past_end(-1, 0.4F)), to = pieces_.at(past_end(1, 0.4F));
+        return from != 0 && to != 0 && from != to && !has_own_bridge(site_, ford.at) &&
+               !meets_bridge(bridge_over(site_, ford));
+    }
 
+    // False when its own rails part as much ground as it joins.
+    bool add_bridge(const Ford& ford) {
+        props_.push_back(bridge_over(site_, ford));
+        nav::GroundPieces joined = nav::find_pieces(record_, props_);
+        if (joined.count < pieces_.count || joined.largest > pieces_.largest * 5 / 4) {
+            pieces_ = std::move(joined);
+            return true;
+        }
+        props_.pop_back();
+        return false;
+    }
+
+private:
+    static bool is_bridge(const CartProp& prop) { return prop.kind == PropKind::bridge; }
+
+    // The rails of the two would block each other.
+    bool meets_bridge(const CartProp& bridge) const {
+        constexpr float ROOM = 0.8F;
+        return std::ranges::any_of(props_, [&](const CartProp& other) {
+            return is_bridge(other) && std::fabs(other.x - bridge.x) < (other.w + bridge.w) / 2 + ROOM &&
+                   std::fabs(other.y - bridge.y) < (other.d + bridge.d) / 2 + ROOM;
+        });
+    }
+
+    const Site& site_;
+    const std::vector<Bed>& beds_;
+    CartRecord record_;
+    std::vector<CartProp> props_;
+    nav::GroundPieces pieces_;
+};
+
+float way_along(const std::vector<Vec2>& line) {
     float whole = 0;
     for (size_t i = 1; i < line.size(); ++i) whole += length(line[i] - line[i - 1]);
-    for (float aside = 0; aside < whole / 2; aside = aside > 0 ? -aside : 1 - aside) {
-        Ford ford = ford_along(line, whole / 2 + aside);
-        if (!leads_across(site, beds, ford, half_width) || meets_bridge(beds, ford, half_width)) continue;
-        ford.landing = 1.5F;
-        fords.push_back(ford);
-        return;
+    return whole;
+}
+
+// No longer than from bank to bank, but over all the water there: two can lie in each other.
+Ford fitted(const std::vector<Bed>& beds, Ford ford) {
+    constexpr float LONGEST = 20, STEP = 0.5F;
+    const Vec2 way = ford.water_along_y ? Vec2{1, 0} : Vec2{0, 1};
+    ford.span = 0;
+    for (const float side : {-1.0F, 1.0F}) {
+        while (ford.span < LONGEST && is_in_water(beds, ford.at + ford.half_bridge() * side, 0.4F)) {
+            ford.span += STEP;
+            ford.at = ford.at + way * (side * STEP / 2);
+        }
+    }
+    return ford;
+}
+
+// Water that parts the ground where no bridge leads across is crossed in its middle, or as near to it as there are two
+// banks. A coast has only one.
+void add_missing_fords(const Site& site, std::vector<Bed>& beds) {
+    Ground ground(site, beds);
+    for (const float landing : {1.5F, 0.5F}) { // where there is no room, a little will do
+        for (Bed& bed : beds) {
+            const float middle = way_along(bed.line) / 2;
+            for (float aside = 0; aside < middle; aside = aside > 0 ? -aside : 1 - aside) {
+                Ford ford = ford_along(bed, middle + aside);
+                if (landing < 1) ford = fitted(beds, ford);
+                ford.landing = landing;
+                if (ground.is_missing(ford) && ground.add_bridge(ford)) bed.fords.push_back(ford);
+            }
+        }
     }
 }
 
-void build_bridges(Site& site, const std::vector<Ford>& fords, float water_width) {
-    // The rails of two bridges would block each other.
-    const auto has_bridge = [&](Vec2 at) {
-        return std::ranges::any_of(site.cart_props, [&](const CartProp& prop) {
-            return prop.kind == PropKind::bridge && distance({prop.x, prop.y}, at) < 4;
-        });
-    };
+// --- Building ---
+
+void build_bridges(Site& site, const Bed& bed) {
     uint32_t count = 0;
-    for (const Ford& ford : fords) {
-        if (has_bridge(ford.at)) continue;
-        const float span = bridge_span(ford, water_width);
-        const float w = ford.water_along_y ? span : 2.6F;
-        const float d = ford.water_along_y ? 2.6F : span;
+    for (const Ford& ford : bed.fords) {
+        if (has_own_bridge(site, ford.at)) continue;
+        CartProp bridge = bridge_over(site, ford);
         const Vec2 free = ford.water_along_y ? Vec2{ford.landing, 0} : Vec2{0, ford.landing};
-        site.index.insert(ford.at.x, ford.at.y, w / 2 + free.x, d / 2 + free.y, BoxTag::bridge);
-        CartProp bridge = town_prop(PropKind::bridge, ford.at.x, ford.at.y, {w, d, 1.15F}, site.palette[7]);
+        site.index.insert(bridge.x, bridge.y, bridge.w / 2 + free.x, bridge.d / 2 + free.y, BoxTag::bridge);
         bridge.material = count % 2 == 0 ? MaterialKind::stone : MaterialKind::planks;
         bridge.covered = count == 0 && site.plan.style == ArchStyle::harbor;
         site.props.push_back(bridge);
         ++count;
     }
-}
-
-struct Pond {
-    Vec2 center;
-    float w = 0;
-    float d = 0;
-    bool along_x = true;
-};
-
-Pond pond_of(const Waterway& water) {
-    const float across = std::fabs(water.x1 - water.x0);
-    const float deep = std::fabs(water.y1 - water.y0);
-    const Vec2 center{(water.x0 + water.x1) * 0.5F, (water.y0 + water.y1) * 0.5F};
-    if (across >= deep) return {center, std::fmax(across, 2.5F * water.width), water.width, true};
-    return {center, water.width, std::fmax(deep, 2.5F * water.width), false};
 }
 
 void build_quays(Site& site, const Waterway& water, const Pond& pond) {
@@ -260,16 +277,15 @@ void build_pond_boats(Site& site, const Waterway& water, const Pond& pond, const
     }
 }
 
-void build_pond(Site& site, const Waterway& water, RGB color, const std::vector<Ford>& fords) {
+void build_pond(Site& site, const Waterway& water, RGB color, const Bed& bed) {
     const Pond pond = pond_of(water);
-    const auto& [center, w, d, along_x] = pond;
-    site.index.insert(center.x, center.y, w / 2, d / 2, BoxTag::water);
-    site.props.push_back(solid_prop(PropKind::pond, center.x, center.y, {w, d, 0.2F}, color));
+    site.index.insert(pond.center.x, pond.center.y, pond.w / 2, pond.d / 2, BoxTag::water);
+    site.props.push_back(pond_prop(water, color));
     if (water.quay) {
         build_quays(site, water, pond);
-        build_pond_boats(site, water, pond, fords);
+        build_pond_boats(site, water, pond, bed.fords);
     }
-    build_bridges(site, fords, water.width);
+    build_bridges(site, bed);
 }
 
 // In short pieces: the box around a long slanted stretch would take half the town's ground.
@@ -283,7 +299,7 @@ void take_ground(Site& site, Vec2 a, Vec2 b, float half) {
     }
 }
 
-void build_river(Site& site, const Waterway& water, RGB color, const std::vector<Ford>& fords) {
+void build_river(Site& site, const Waterway& water, RGB color, const Bed& bed) {
     const float half = water.width * 0.5F;
     const std::vector<Vec2>& points = water.points;
     site.waters.push_back({points, half, color});
@@ -298,21 +314,21 @@ void build_river(Site& site, const Waterway& water, RGB color, const std::vector
         }
     }
     const Vec2 boat = mix(points[points.size() / 2 - 1], points[points.size() / 2], 0.5F);
-    if (!is_near_ford(fords, boat, 3.5F)) {
+    if (!is_near_ford(bed.fords, boat, 3.5F)) {
         site.props.push_back(town_prop(PropKind::boat, boat.x, boat.y, {2.8F, 1, 0.75F}, site.palette[10]));
     }
-    build_bridges(site, fords, water.width);
+    build_bridges(site, bed);
 }
 
 // With the bridges of the plan's paths.
 Bed bed_of(const WorldPlan& plan, const Waterway& water) {
     Bed bed{water.points, water.width / 2};
-    for (size_t i = 1; i < bed.line.size(); ++i) find_fords(plan, bed.line[i - 1], bed.line[i], bed.fords);
+    for (size_t i = 1; i < bed.line.size(); ++i) find_fords(plan, bed.line[i - 1], bed.line[i], bed);
     if (bed.line.size() >= 2) return bed;
     // A pond can lie across the whole arena: the paths need bridges here as well.
     const auto& [center, w, d, along_x] = pond_of(water);
     const Vec2 half = along_x ? Vec2{w / 2, 0} : Vec2{0, d / 2};
-    find_fords(plan, center - half, center + half, bed.fords);
+    find_fords(plan, center - half, center + half, bed);
     const Vec2 end = half * (1 - water.width / std::fmax(w, d));
     bed.line = {center - end, center + end};
     return bed;
@@ -323,14 +339,12 @@ Bed bed_of(const WorldPlan& plan, const Waterway& water) {
 void build_waterways(Site& site) {
     std::vector<Bed> beds;
     for (const Waterway& water : site.plan.waterways) beds.push_back(bed_of(site.plan, water));
-    for (size_t i = 0; i < beds.size(); ++i) {
-        for (const std::vector<Vec2>& piece : cut_at_crossings(beds, i)) add_missing_ford(site, beds, i, piece);
-    }
+    if (!beds.empty()) add_missing_fords(site, beds);
     for (size_t i = 0; i < beds.size(); ++i) {
         const Waterway& water = site.plan.waterways[i];
         const RGB color = water.color.value_or(site.palette[13]);
-        if (water.points.size() < 2) build_pond(site, water, color, beds[i].fords);
-        else build_river(site, water, color, beds[i].fords);
+        if (water.points.size() < 2) build_pond(site, water, color, beds[i]);
+        else build_river(site, water, color, beds[i]);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "engine/arch/nav.h"
 
 #include "engine/base/number.h"
+#include "engine/record/deck.h"
 
 #include <algorithm>
 #include <array>
@@ -14,6 +15,8 @@ namespace nav {
 namespace {
 
 constexpr float PLAYER = 0.36F; // half the player's width
+constexpr float RAIL = 0.3F;    // half the ground that a rail takes
+constexpr size_t NOOK = 8;      // cells: nobody gets about there
 constexpr float STEP = 0.51F;   // more than half a cell, or a way would lead up a step between two of them
 
 bool is_any(PropKind kind, std::initializer_list<PropKind> kinds) {
@@ -78,23 +81,6 @@ bool is_ground(const CartRecord& cart, Vec2 at) {
     return inside && !cart::terrain_is_steep(cart.terrain, at.x, at.y, STEP);
 }
 
-// A bridge's deck runs along its longer side.
-struct Deck {
-    const CartProp& bridge;
-    bool along_x = bridge.w >= bridge.d;
-    float half_length = (along_x ? bridge.w : bridge.d) / 2;
-    float half_width = std::fmax((along_x ? bridge.d : bridge.w) / 2, 0.8F);
-
-    bool is_beside_length(Vec2 at) const {
-        return std::fabs(along_x ? at.x - bridge.x : at.y - bridge.y) <= half_length;
-    }
-    float across(Vec2 at) const { return std::fabs(along_x ? at.y - bridge.y : at.x - bridge.x); }
-    bool holds(Vec2 at) const { return is_beside_length(at) && across(at) <= half_width; }
-    bool has_rail(Vec2 at) const {
-        return is_beside_length(at) && across(at) > half_width - 0.3F && across(at) < half_width + 0.3F;
-    }
-};
-
 Vec2 half_extents(const CartProp& prop) {
     using enum PropKind;
     const auto square = [](float half) { return Vec2{half, half}; };
@@ -129,7 +115,7 @@ std::vector<uint8_t> find_decks(const WalkGrid& grid, const Surroundings& surrou
     std::vector<uint8_t> decks(size_t{grid.cols} * grid.rows);
     surroundings.for_each_prop([&](const CartProp& prop) {
         if (prop.kind != PropKind::bridge) return;
-        const Deck deck{prop};
+        const Deck deck = deck_of(prop);
         const float reach = std::fmax(deck.half_length, deck.half_width);
         const Vec2 at{prop.x, prop.y};
         mark(grid, decks, at - Vec2{reach, reach}, at + Vec2{reach, reach},
@@ -176,11 +162,15 @@ void mark_prop(const WalkGrid& grid, const CartProp& prop, std::vector<uint8_t>&
 }
 
 void mark_rails(const WalkGrid& grid, const CartProp& bridge, std::vector<uint8_t>& cells) {
-    const Deck deck{bridge};
-    const float reach = std::fmax(deck.half_length, deck.half_width + 0.3F);
+    const Deck deck = deck_of(bridge);
+    const float inner = deck.half_width - RAIL;
+    const float outer = inner + 1.01F * grid.cell; // or a way would lead over the rail between two cells
+    const float reach = std::fmax(deck.half_length, outer);
     const Vec2 at{bridge.x, bridge.y};
-    mark(grid, cells, at - Vec2{reach, reach}, at + Vec2{reach, reach},
-         [&](Vec2 cell) { return deck.has_rail(cell); });
+    mark(grid, cells, at - Vec2{reach, reach}, at + Vec2{reach, reach}, [&](Vec2 cell) {
+        const Vec2 way = deck.from_middle(cell);
+        return std::fabs(way.x) <= deck.half_length && std::fabs(way.y) > inner && std::fabs(way.y) < outer;
+    });
 }
 
 std::vector<uint8_t> find_walkable(const WalkGrid& grid, const Surroundings& surroundings) {
@@ -198,7 +188,7 @@ std::vector<uint8_t> find_walkable(const WalkGrid& grid, const Surroundings& sur
     std::vector<uint8_t> walkable(water.size());
     for (size_t i = 0; i < walkable.size(); ++i) {
         if (blocked[i] || (water[i] && !decks[i])) continue;
-        const Vec2 center = grid.center(static_cast<uint32_t>(i % grid.cols), static_cast<uint32_t>(i / grid.cols));
+        const Vec2 center = grid.center(i);
         walkable[i] = is_ground(surroundings.cart, center);
     }
     return walkable;
@@ -213,8 +203,8 @@ bool can_stand(const Surroundings& surroundings, Vec2 at) {
     });
     surroundings.for_each_prop([&](const CartProp& prop) {
         if (prop.kind == PropKind::bridge) {
-            deck |= Deck{prop}.holds(at);
-            blocked |= Deck{prop}.has_rail(at);
+            deck |= deck_of(prop).holds(at);
+            blocked |= deck_of(prop).has_rail(at, RAIL);
         } else if (stands_in_the_way(prop) && Footprint(prop).holds(at)) {
             (prop.kind == PropKind::pond ? water : blocked) = true;
         }
@@ -223,6 +213,16 @@ bool can_stand(const Surroundings& surroundings, Vec2 at) {
 }
 
 // --- The flood ---
+
+// Calls visit(exists, cell) for the four cells beside one.
+template <class Visit>
+void visit_neighbours(const WalkGrid& grid, size_t cell, Visit visit) {
+    const size_t col = cell % grid.cols;
+    visit(col > 0, cell - 1);
+    visit(col + 1 < grid.cols, cell + 1);
+    visit(cell >= grid.cols, cell - grid.cols);
+    visit(cell + grid.cols < size_t{grid.cols} * grid.rows, cell + grid.cols);
+}
 
 // The start's cell, or the nearest that can be walked on if it is less than six steps away.
 std::optional<CellPlace> find_start(const WalkGrid& grid, const std::vector<uint8_t>& walkable, Vec2 start) {
@@ -241,25 +241,27 @@ std::optional<CellPlace> find_start(const WalkGrid& grid, const std::vector<uint
     return best;
 }
 
-void flood(WalkGrid& grid, const std::vector<uint8_t>& walkable, CellPlace start) {
-    std::vector<CellPlace> queue;
-    const auto cols = static_cast<int32_t>(grid.cols);
-    const auto rows = static_cast<int32_t>(grid.rows);
-    const auto visit = [&](int32_t col, int32_t row) {
-        if (col < 0 || col >= cols || row < 0 || row >= rows) return;
-        const size_t index = cell_index(grid, {col, row});
-        if (!walkable[index] || grid.reached[index]) return;
-        grid.reached[index] = 1;
-        queue.push_back({col, row});
+// Marks all that can be reached from the start, and gives it back.
+std::vector<size_t> flood(WalkGrid& grid, const std::vector<uint8_t>& walkable, size_t start) {
+    std::vector<size_t> found;
+    const auto visit = [&](bool exists, size_t cell) {
+        if (!exists || !walkable[cell] || grid.reached[cell]) return;
+        grid.reached[cell] = 1;
+        found.push_back(cell);
     };
-    visit(start.col, start.row);
-    for (size_t next = 0; next < queue.size(); ++next) {
-        const auto [col, row] = queue[next];
-        visit(col - 1, row);
-        visit(col + 1, row);
-        visit(col, row - 1);
-        visit(col, row + 1);
+    visit(true, start);
+    for (size_t next = 0; next < found.size(); ++next) visit_neighbours(grid, found[next], visit);
+    return found;
+}
+
+// The stretches of ground between which no way leads.
+std::vector<std::vector<size_t>> find_stretches(WalkGrid grid, const std::vector<uint8_t>& walkable) {
+    grid.reached.assign(walkable.size(), 0);
+    std::vector<std::vector<size_t>> stretches;
+    for (size_t i = 0; i < walkable.size(); ++i) {
+        if (walkable[i] && !grid.reached[i]) stretches.push_back(flood(grid, walkable, i));
     }
+    return stretches;
 }
 
 } // namespace
@@ -269,8 +271,30 @@ WalkGrid build_walk_grid(const CartRecord& cart, std::span<const CartProp> own_p
     WalkGrid grid = size_grid(cart.arena);
     const std::vector<uint8_t> walkable = find_walkable(grid, {cart, {own_props, generated}});
     grid.reached.resize(walkable.size());
-    if (const auto from = find_start(grid, walkable, start)) flood(grid, walkable, *from);
+    if (const auto from = find_start(grid, walkable, start)) flood(grid, walkable, cell_index(grid, *from));
     return grid;
+}
+
+GroundPieces find_pieces(const CartRecord& cart, std::span<const CartProp> props) {
+    GroundPieces pieces{.grid = size_grid(cart.arena), .numbers = {}};
+    const std::vector<uint8_t> walkable = find_walkable(pieces.grid, {cart, {props, {}}});
+    pieces.numbers.resize(walkable.size());
+    for (const std::vector<size_t>& stretch : find_stretches(pieces.grid, walkable)) {
+        if (stretch.size() <= NOOK) continue;
+        ++pieces.count;
+        pieces.largest = std::max(pieces.largest, stretch.size());
+        for (const size_t cell : stretch) pieces.numbers[cell] = pieces.count;
+    }
+    return pieces;
+}
+
+uint32_t GroundPieces::at(Vec2 place) const {
+    const size_t cell = cell_index(grid, cell_at(grid, place));
+    uint32_t number = numbers[cell];
+    visit_neighbours(grid, cell, [&](bool exists, size_t next) {
+        if (exists && number == 0) number = numbers[next];
+    });
+    return number;
 }
 
 bool is_reached(const WalkGrid& grid, Vec2 at) { return grid.reached[cell_index(grid, cell_at(grid, at))] != 0; }
@@ -377,21 +401,16 @@ std::vector<Vec2> find_barriers(const WalkGrid& grid, const std::vector<uint8_t>
     while (!queue.empty() && before[last] == NOWHERE) {
         const size_t cell = queue.front();
         queue.pop_front();
-        const size_t col = cell % grid.cols;
-        const auto visit = [&](bool exists, size_t next) {
+        visit_neighbours(grid, cell, [&](bool exists, size_t next) {
             if (!exists || before[next] != NOWHERE || !passable[next]) return;
             before[next] = cell;
             if (walkable[next]) queue.push_front(next);
             else queue.push_back(next);
-        };
-        visit(col > 0, cell - 1);
-        visit(col + 1 < grid.cols, cell + 1);
-        visit(cell >= grid.cols, cell - grid.cols);
-        visit(cell + grid.cols < passable.size(), cell + grid.cols);
+        });
     }
     std::vector<Vec2> barriers;
     for (size_t cell = last; before[cell] != NOWHERE && before[cell] != cell; cell = before[cell]) {
-        const Vec2 at = grid.center(static_cast<uint32_t>(cell % grid.cols), static_cast<uint32_t>(cell / grid.cols));
+        const Vec2 at = grid.center(cell);
         if (!walkable[cell]) barriers.push_back(at);
     }
     return barriers;
@@ -443,29 +462,19 @@ bool break_through(const CartRecord& cart, std::span<const CartProp> own_props, 
 
 // --- The start ---
 
-// The cells of the largest stretch of ground that one can walk over.
-std::vector<uint8_t> find_mainland(WalkGrid& grid, std::vector<uint8_t> walkable) {
-    std::vector<uint8_t> mainland(walkable.size());
-    ptrdiff_t largest = 0;
-    for (size_t i = 0; i < walkable.size(); ++i) {
-        if (!walkable[i]) continue;
-        grid.reached.assign(walkable.size(), 0);
-        flood(grid, walkable, {static_cast<int32_t>(i % grid.cols), static_cast<int32_t>(i / grid.cols)});
-        const ptrdiff_t size = std::ranges::count(grid.reached, 1);
-        if (size > largest) mainland = grid.reached;
-        largest = std::max(largest, size);
-        for (size_t k = 0; k < walkable.size(); ++k) walkable[k] &= !grid.reached[k];
-    }
-    return mainland;
-}
-
 // The start, or the nearest place to it from which one gets about.
 Vec2 free_start(const CartRecord& cart, std::span<const CartProp> own_props, std::span<const CartProp> generated,
                 Vec2 start) {
     const Surroundings surroundings{cart, {own_props, generated}};
-    if (can_stand(surroundings, start)) return start;
-    WalkGrid grid = size_grid(cart.arena);
-    const std::vector<uint8_t> mainland = find_mainland(grid, find_walkable(grid, surroundings));
+    const WalkGrid grid = size_grid(cart.arena);
+    const auto stretches = find_stretches(grid, find_walkable(grid, surroundings));
+    const auto is_nook_around_start = [&](const std::vector<size_t>& stretch) {
+        return stretch.size() <= NOOK && std::ranges::count(stretch, cell_index(grid, cell_at(grid, start))) > 0;
+    };
+    if (stretches.empty()) return start;
+    if (can_stand(surroundings, start) && std::ranges::none_of(stretches, is_nook_around_start)) return start;
+    std::vector<size_t> mainland = *std::ranges::max_element(stretches, {}, &std::vector<size_t>::size);
+    std::ranges::sort(mainland);
     const auto at_door = [&](Vec2 place) { // one would go in at once
         return std::ranges::any_of(generated, [&](const CartProp& prop) {
             return prop.kind == PropKind::doorway && distance({prop.x, prop.y}, place) < 1.8F;
@@ -473,9 +482,9 @@ Vec2 free_start(const CartRecord& cart, std::span<const CartProp> own_props, std
     };
     Vec2 best = start;
     float least = std::numeric_limits<float>::max();
-    for (size_t i = 0; i < mainland.size(); ++i) {
-        const Vec2 center = grid.center(static_cast<uint32_t>(i % grid.cols), static_cast<uint32_t>(i / grid.cols));
-        if (!mainland[i] || distance(center, start) >= least || at_door(center)) continue;
+    for (const size_t cell : mainland) {
+        const Vec2 center = grid.center(cell);
+        if (distance(center, start) >= least || at_door(center)) continue;
         least = distance(center, start);
         best = center;
     }

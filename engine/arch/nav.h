@@ -15,6 +15,9 @@ struct WalkGrid {
     Vec2 center(uint32_t col, uint32_t row) const {
         return {origin_x + cell * static_cast<float>(col), origin_y + cell * static_cast<float>(row)};
     }
+    Vec2 center(size_t index) const {
+        return center(static_cast<uint32_t>(index % cols), static_cast<uint32_t>(index / cols));
+    }
 };
 
 namespace nav {
@@ -25,5 +28,17 @@ WalkGrid build_walk_grid(const CartRecord& cart, std::span<const CartProp> own_p
 bool is_reached(const WalkGrid& grid, Vec2 at);
 // Whether a way leads to the goal's cell or one beside it.
 bool goal_reached(const WalkGrid& grid, Vec2 goal);
+
+// The stretches of ground between which no way leads. Nooks of a few cells don't count.
+struct GroundPieces {
+    WalkGrid grid;
+    uint32_t count = 0;
+    size_t largest = 0; // in cells
+    std::vector<uint32_t> numbers; // of each cell, from 1; 0 where nobody can stand
+
+    // Of the place's cell, else of one beside it.
+    uint32_t at(Vec2 place) const;
+};
+GroundPieces find_pieces(const CartRecord& cart, std::span<const CartProp> props);
 
 } // namespace nav

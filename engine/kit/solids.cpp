@@ -35,20 +35,24 @@ void draw_lathe(RenderContext& context, SampleCount& samples, const LatheStyle& 
 void draw_gable_roof(RenderContext& context, SampleCount& samples, const GableRoof& roof) {
     const float step = context.perspective > 0 ? 0.026F : 0.036F;
     const float eaves = roof.z + roof.wall;
-    const Steps xs(roof.x0, roof.x1, step), ys(roof.y0, roof.y1, step), zs(roof.z, eaves, step);
+    // Across the ridge and along it.
+    const Vec2 from = roof.along_x ? Vec2{roof.y0, roof.x0} : Vec2{roof.x0, roof.y0};
+    const Vec2 to = roof.along_x ? Vec2{roof.y1, roof.x1} : Vec2{roof.x1, roof.y1};
+    const Steps xs(from.x, to.x, step), ys(from.y, to.y, step), zs(roof.z, eaves, step);
     if (!samples.admit(static_cast<uint64_t>(ys.count() * (xs.count() + zs.count())))) return;
 
     const InkScope ink(context, INK_NEVER);
     const Camera camera = context;
     const auto sample = [&](float x, float y, float z, auto shade) {
-        splat(context, camera.project(x, y, z), [&] { return shade() | colour::OPAQUE; });
+        const Projected at = roof.along_x ? camera.project(y, x, z) : camera.project(x, y, z);
+        splat(context, at, [&] { return shade() | colour::OPAQUE; });
         ++samples.plotted;
     };
     const auto on_seam = [&](float y) { // they run up the slopes, evenly spaced along the ridge
-        const float place = (y - roof.y0) / 0.95F;
+        const float place = (y - from.y) / 0.95F;
         return place - num::floor(place) < 0.08F;
     };
-    const float ridge = (roof.x0 + roof.x1) / 2, half = std::fmax((roof.x1 - roof.x0) / 2, 0.1F);
+    const float ridge = (from.x + to.x) / 2, half = std::fmax((to.x - from.x) / 2, 0.1F);
     for (float x = xs.start; x <= xs.end; x += step) {
         const float out = std::fmin(std::fabs(x - ridge) / half, 1.0F); // 0 at the ridge, 1 at the eaves
         const bool banded = out < 0.08F || out > 0.92F;
@@ -59,7 +63,7 @@ void draw_gable_roof(RenderContext& context, SampleCount& samples, const GableRo
     }
     for (float y = ys.start; y <= ys.end; y += step) {
         const uint32_t colour = on_seam(y) ? roof.seam : roof.near_slope;
-        for (float z = zs.start; z <= zs.end; z += step) sample(roof.x1, y, z, [&] { return colour; });
+        for (float z = zs.start; z <= zs.end; z += step) sample(to.x, y, z, [&] { return colour; });
     }
 }
 

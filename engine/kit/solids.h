@@ -24,7 +24,7 @@ struct LatheStyle {
 void draw_lathe(RenderContext& context, SampleCount& samples, const LatheStyle& style, std::span<const float> radii,
                 Vec3 foot, float height);
 
-// A roof whose ridge runs along y, with the wall below its eaves at x1.
+// A roof whose ridge runs along y, with the wall below its eaves at x1; or along x, with the wall at y1.
 struct GableRoof {
     float x0 = 0; // x0 <= x1, y0 <= y1
     float y0 = 0;
@@ -33,9 +33,10 @@ struct GableRoof {
     float z = 0;    // the foot of the wall
     float wall = 0; // its height
     float rise = 0; // of the ridge above the wall
-    uint32_t near_slope = 0; // toward x1, and the wall
+    uint32_t near_slope = 0; // toward the wall, and the wall
     uint32_t far_slope = 0;
     uint32_t seam = 0;
+    bool along_x = false;
 };
 void draw_gable_roof(RenderContext& context, SampleCount& samples, const GableRoof& roof);
 

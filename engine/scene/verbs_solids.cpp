@@ -99,6 +99,19 @@ Result<ScriptValue> panel(SceneHost& host, ScriptArgs args) {
 
 // --- Roofs ---
 
+namespace {
+
+// Ridges turn with the placement, by quarters.
+bool turns_ridge(const Placement& placement) { return std::abs(placement.yaw_sin) > std::abs(placement.yaw_cos); }
+
+// A shed is high toward the greater x or, with its ridge along x, the greater y, and turns as well.
+bool turns_high_side(const Placement& placement, bool along_x) {
+    if (!turns_ridge(placement)) return placement.yaw_cos < 0;
+    return along_x ? placement.yaw_sin > 0 : placement.yaw_sin < 0;
+}
+
+} // namespace
+
 Result<ScriptValue> roof(SceneHost& host, ScriptArgs args) {
     constexpr std::pair<std::string_view, SceneRoofShape> SHAPES[] = {
         {"gable", SceneRoofShape::gable}, {"hip", SceneRoofShape::hip},
@@ -113,15 +126,11 @@ Result<ScriptValue> roof(SceneHost& host, ScriptArgs args) {
 
     SceneBox bounds = place_corners(host, {x0, y0, z}, {x1, y1, z});
     const float rise = height * host.placement().scale;
-    // The ridge turns with the placement, by quarters, and so does the high side of a shed: toward the greater x or y.
-    const auto& placement = host.placement();
     const bool along_x = opt_string(options, "along") == "x";
-    const bool turned = std::abs(placement.yaw_sin) > std::abs(placement.yaw_cos);
-    const float high_side = !turned ? placement.yaw_cos : along_x ? -placement.yaw_sin : placement.yaw_sin;
-    const bool flipped = shape->second == SceneRoofShape::shed && high_side < 0;
+    const bool flipped = shape->second == SceneRoofShape::shed && turns_high_side(host.placement(), along_x);
     paint_roof(host.target, host.samples, material,
                {.shape = shape->second,
-                .ridge_along_x = along_x != turned,
+                .ridge_along_x = along_x != turns_ridge(host.placement()),
                 .x0 = bounds.min.x,
                 .y0 = bounds.min.y,
                 .x1 = bounds.max.x,
@@ -152,7 +161,8 @@ Result<ScriptValue> glasshouse(SceneHost& host, ScriptArgs args) {
                           .rise = std::fmax(height - wall, 0.0F),
                           .near_slope = colour::rgb(material.color),
                           .far_slope = colour::rgb(material.alt),
-                          .seam = colour::rgb(material.accent)});
+                          .seam = colour::rgb(material.accent),
+                          .along_x = turns_ridge(host.placement())});
     bounds.max.z += height;
     return call.charge(bounds);
 }

@@ -128,6 +128,16 @@ TEST(Town, BuildsASlantedWallOfStraightPiecesAndOpensItForPaths) {
     EXPECT_GT(gates[0].d, gates[0].w) << "across the path";
 }
 
+TEST(Town, HasNoPillarAtACornerThroughWhichAPathLeads) {
+    const auto pillars = [](std::string_view paths) {
+        return of_kind(Town(text::format(R"({{"walls": [{{"points": [[-9, 5], [0, 5], [0, -5]]}}], "paths": [{}]}})",
+                                         paths)).build(), PropKind::pillar).size();
+    };
+    EXPECT_EQ(pillars(""), 1u);
+    EXPECT_EQ(pillars(R"({"points": [[-6, -1], [6, 11]], "width": 1})"), 0u);
+    EXPECT_EQ(pillars(R"({"points": [[-6, 2], [-6, 11]], "width": 1})"), 1u);
+}
+
 TEST(Town, DressesItsWallsBesideThePaths) {
     const auto built = [](std::string_view json) {
         const Town town(json);

@@ -76,6 +76,18 @@ TEST(Building, HasNoHoles) {
     EXPECT_EQ(gaps(draw(building(PropKind::house, gable, ruined))), 0);
 }
 
+TEST(Building, ATowersShadowBeginsAtItsFoot) {
+    Drawn drawn;
+    drawn.context->shadow_dx = 1;
+    CartProp tower = building(PropKind::tower, cone);
+    tower.floors = 3;
+    cart_render::draw_building({}, tower, 0, *drawn.context);
+    for (float away = 1.8F; away < 5; away += 0.1F) {
+        const Projected at = drawn.context->project(away, 0, 0);
+        EXPECT_GT(drawn.context->shadow_mask.at(static_cast<int>(at.x), static_cast<int>(at.y)), 0) << away;
+    }
+}
+
 TEST(Building, LosesItsPitchedRoofInRuins) {
     const uint32_t roof_tag = kit::tinted_ink_tag(colour::rgb(ROOF), 0xC7);
     for (const PropKind kind : {PropKind::house, PropKind::tower}) {

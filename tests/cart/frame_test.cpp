@@ -118,6 +118,28 @@ TEST(CartFrame, NoFigureInTheOpenCountsAsHidden) {
     EXPECT_TRUE(is_marked());
 }
 
+TEST(CartFrame, TheViewOfABattleStaysOnItsBoard) {
+    constexpr int SIZE = 1200; // of the world's picture
+    const auto look_from = [](int cols, int rows, int col, int row) {
+        Stage stage(text::format(R"({{"auto_scene": false, "tactics": {{"cols": {}, "rows": {}}},
+                                     "entities": [{{"name": "A", "role": "unit", "at": [[0, 0]]}}]}})", cols, rows));
+        stage.game.tactics->cursor_col = col;
+        stage.game.tactics->cursor_row = row;
+        const float half_x = static_cast<float>(cols) * TACTICS_CELL / 2;
+        const float half_y = static_cast<float>(rows) * TACTICS_CELL / 2;
+        const Vec2 corner = cart_render::project(SIZE, SIZE, stage.context, -half_x, half_y, 0); // the leftmost
+        return corner - cart_render::window_target(stage.game, stage.context, SIZE, SIZE);
+    };
+    const Vec2 middle = look_from(11, 7, 5, 3);
+    EXPECT_GT(middle.x, 0) << "the board fits";
+    for (const auto& [col, row] : {std::pair{0, 0}, {0, 6}, {10, 6}}) {
+        EXPECT_NEAR(look_from(11, 7, col, row).x, middle.x, 0.1) << col;
+        EXPECT_NEAR(look_from(11, 7, col, row).y, middle.y, 0.1) << col;
+    }
+    EXPECT_LT(look_from(14, 10, 7, 5).x, -30);
+    EXPECT_NEAR(look_from(14, 10, 0, 9).x, 0, 0.1) << "nothing beyond it";
+}
+
 TEST(CartFrame, AnArrowShowsAtFirstWhoThePlayerIs) {
     constexpr uint32_t FILL = 0xFF0AD6FF;
     Stage stage;

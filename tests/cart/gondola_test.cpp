@@ -55,6 +55,25 @@ TEST(Gondola, AWindowOpensOnlyInWhatHidesThePlayer) {
     EXPECT_GT(at_the_edge.window_radius(), 15);
 }
 
+TEST(Gondola, NoWindowOpensInTheGroundBeforeThePlayersFeet) {
+    Courier courier;
+    for (int y = 0; y < FRAME_HEIGHT; ++y) { // a plain
+        const float along = (static_cast<float>(y) + 0.5F - courier.context.centre_y) / 5;
+        for (Layer<float>* layer : {&courier.context.frame_depth, &courier.context.ground_depth}) {
+            std::fill_n(&layer->at(0, y), FRAME_WIDTH, courier.context.elev_cos * along);
+        }
+    }
+    const Layer<float> plain = courier.context.frame_depth;
+    courier.context.draw_box(0x808080, 0.5F, 0.5F, 0, 1, 1, 1.6F, 0); // somebody before the player
+    const Layer<float> before = courier.context.frame_depth;
+    EXPECT_GT(courier.window_radius(), 0);
+    int opened = 0;
+    for (size_t i = 0; i < FRAME_PIXELS; ++i) {
+        opened += before[i] == plain[i] && courier.context.frame_depth[i] < before[i];
+    }
+    EXPECT_EQ(opened, 0);
+}
+
 // The actors of a room are not those that the delivery was meant for.
 TEST(Gondola, StaysOutsideWithItsRingWhileThePlayerIsInARoom) {
     Courier courier;

@@ -1,3 +1,4 @@
+#include "engine/cart/view/decor_scatter.h"
 #include "engine/cart/view/ground.h"
 #include "engine/cart/view/ground_materials.h"
 #include "engine/cart/view/view.h"
@@ -182,6 +183,33 @@ TEST(GroundTest, WallsOfABoardAreNotBakedBecauseTheyCanBreak) {
     const RenderContext open = baked_board(board);
     board.walls = {{1, 1}, {2, 1}, {3, 1}};
     EXPECT_TRUE(baked_board(board).static_colour == open.static_colour);
+}
+
+TEST(GroundTest, NothingIsScatteredOnACricketPitch) {
+    CartRecord record;
+    record.id = "match";
+    record.player.x = 0;
+    record.player.y = 5;
+    CartEntity ball;
+    ball.role = EntityRole::ball;
+    ball.positions = {{0, -5, 0}};
+    record.entities = {ball};
+    constexpr PropKind LITTER[] = {PropKind::barrel};
+    record.decor_kinds = LITTER;
+    record.decor_count = 60;
+    const auto is_littered = [&](CartMode mode) {
+        record.mode = mode;
+        RenderContext context = cart_context();
+        cart_render::draw_decor(record, context);
+        EXPECT_GT(std::ranges::count_if(context.frame_depth, [](float depth) { return depth > EMPTY_BELOW; }), 500);
+        for (float y = -5; y < 5; y += 0.1F) {
+            const Projected at = context.project(0, y, 0.2F);
+            if (context.frame_depth.at(static_cast<int>(at.x), static_cast<int>(at.y)) > EMPTY_BELOW) return true;
+        }
+        return false;
+    };
+    EXPECT_TRUE(is_littered(CartMode::plain));
+    EXPECT_FALSE(is_littered(CartMode::cricket));
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 // Walks through whole towns: whatever a plan holds, the player gets to each door, coin and keeper.
+#include "engine/arch/spatial.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/stage/stage.h"
@@ -79,6 +80,48 @@ TEST(TownWalk, WatersThatCrossOrMeetPartNobody) {
     }
 }
 
+// Two or three rivers that cross each other or end in one another.
+std::string plan_rivers(uint64_t seed) {
+    Random random{mix_bits(seed)};
+    const auto between = [&](float low, float high) { return low + (high - low) * random.unit(); };
+    const float half_w = between(16, 30), half_h = between(0.65F, 0.8F) * half_w;
+    const auto on_edge = [&](uint32_t side) {
+        const float along = between(-0.8F, 0.8F);
+        if (side < 2) return Vec2{side == 0 ? -half_w : half_w, along * half_h};
+        return Vec2{along * half_w, side == 2 ? -half_h : half_h};
+    };
+    std::string rivers;
+    std::array<Vec2, 2> first;
+    for (uint32_t i = 0, count = 2 + random.below(2); i < count; ++i) {
+        const uint32_t side = random.below(4);
+        const Vec2 from = on_edge(side);
+        Vec2 to = on_edge((side + 1 + random.below(3)) % 4);
+        if (i == 0) first = {from, to};
+        else if (random.below(3) == 0) to = mix(first[0], first[1], between(0.2F, 0.8F));
+        text::append(rivers, R"({}{{"points": [[{}, {}], [{}, {}]], "width": {}}})", i > 0 ? ", " : "", from.x, from.y,
+                     to.x, to.y, between(2, 5));
+    }
+    return text::format(R"({{"arena": {{"half_w": {}, "half_h": {}}}, "world": {{"seed": {}, "waterways": [{}]}}}})",
+                        half_w, half_h, random.below(1000), rivers);
+}
+
+// The ground beside the waters to which no way leads.
+std::string find_lost_ground(const std::string& json) {
+    const CartRecord cart = cart::load_cart(json).value();
+    const std::vector<Vec2> reached = walk_from_start(cart);
+    std::string lost;
+    for (float x = 2 - cart.arena.half_w; x < cart.arena.half_w - 1.5F; x += 1.5F) {
+        for (float y = 2 - cart.arena.half_h; y < cart.arena.half_h - 1.5F; y += 1.5F) {
+            const bool dry = std::ranges::all_of(cart.waters, [&](const WaterRibbon& water) {
+                return spatial::distance_to_polyline({x, y}, water.points) > water.half_width + 1;
+            });
+            const auto is_near = [&](Vec2 place) { return length(place - Vec2{x, y}) < 1.5F; };
+            if (dry && std::ranges::none_of(reached, is_near)) text::append(lost, "({}, {}) ", x, y);
+        }
+    }
+    return lost;
+}
+
 // A town as somebody might plan it: a river from edge to edge, houses beside it, walls and paths anywhere.
 class Planner {
 public:
@@ -157,5 +200,13 @@ TEST(TownWalk, LeadsEverywhereInAnyTown) {
     for (uint64_t seed = 1; seed <= towns; ++seed) {
         const std::string plan = Planner(seed).plan();
         EXPECT_EQ(find_lost(plan), "") << plan;
+    }
+}
+
+TEST(TownWalk, LeadsToAllGroundBetweenRivers) {
+    const uint64_t towns = KEPLOW_EMULATED ? 20 : 100;
+    for (uint64_t seed = 1; seed <= towns; ++seed) {
+        const std::string plan = plan_rivers(seed);
+        EXPECT_EQ(find_lost_ground(plan), "") << plan;
     }
 }

@@ -54,6 +54,18 @@ TEST(KitGreenery, FoliageHasMoreLeavesWhenItIsLarger) {
     }
 }
 
+TEST(KitGreenery, FlowersStandOutOfTheLeaves) {
+    constexpr uint32_t FLOWER = 0x2020F0, LEAF = 0x40A060;
+    Drawn bush;
+    bush.context->zoom = 24;
+    kit::draw_foliage(*bush.context, bush.samples,
+                      {.size = 2, .height = 1, .leaf = LEAF, .flower = FLOWER, .seed = 11});
+    const Ramp flower = shade_ramp(FLOWER);
+    const auto petals = std::ranges::count_if(
+        bush.context->frame_colour, [&](uint32_t pixel) { return std::ranges::find(flower, pixel) != flower.end(); });
+    EXPECT_GT(petals, 10);
+}
+
 TEST(KitGreenery, VinesHaveAsManyStrandsAndLeavesAsFit) {
     const struct {
         float width, length;

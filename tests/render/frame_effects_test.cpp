@@ -144,9 +144,10 @@ TEST(ArrowMarker, BobsUnlessFrozen) {
 }
 
 TEST(GlowPool, WarmsBareGroundInACircle) {
-    for (const float perspective : {0.0F, 30.0F}) {
+    for (const auto& [perspective, zoom] : {std::pair{0.0F, 10.0F}, {30.0F, 10.0F}, {0.0F, 24.0F}, {0.0F, 4.0F}}) {
         Meadow context;
         context.perspective = perspective;
+        context.zoom = zoom;
         const Projected centre = context.project(3, 2, 0);
         const int x = static_cast<int>(centre.x);
         const int y = static_cast<int>(centre.y);
@@ -158,7 +159,7 @@ TEST(GlowPool, WarmsBareGroundInACircle) {
         EXPECT_TRUE(colour::blue(lit) >= 99 && colour::blue(lit) <= 100) << colour::blue(lit);
         EXPECT_EQ(context.frame_colour.at(x + 1, y), GREY);
         EXPECT_EQ(context.frame_colour.at(x + 2, y), GREY);
-        const double area = 3.14 * 20 * 10; // of the pool on the screen
+        const double area = 3.14 * 2 * zoom * zoom; // of the pool on the screen
         const double nearer = perspective > 0 ? 30 / (30 - centre.depth) : 1; // larger, and seen more from above
         EXPECT_NEAR(static_cast<double>(context.changed_pixels()), area * nearer * nearer * nearer, area * 0.06);
     }

@@ -154,14 +154,33 @@ TEST(DovrelVerbs, BoxesTurnWithTheirPlacement) {
 }
 
 TEST(DovrelVerbs, RoofsTurnWithTheirPlacement) {
-    const auto draw = [](double yaw, std::string_view shape) {
+    const auto draw = [](double yaw, std::string_view call) {
         DovrelRun run;
-        EXPECT_EQ(run(text::format("at(0, 0, 0, {}) roof(-2, -2, 2, 2, 1, 1.5, {{180, 90, 60}}, {{shape = '{}'}}) pop()",
-                                   yaw, shape)), "nil");
+        EXPECT_EQ(run(text::format("at(0, 0, 0, {}) {} pop()", yaw, call)), "nil");
         return run.context.frame_colour;
     };
-    EXPECT_NE(draw(0, "shed"), draw(3.14159, "shed"));
-    EXPECT_NE(draw(0, "gable"), draw(1.5708, "gable"));
+    const auto differing = [](const Canvas& a, const Canvas& b) {
+        int count = 0;
+        for (size_t i = 0; i < FRAME_PIXELS; ++i) count += a[i] != b[i];
+        return count;
+    };
+    const double quarter = math::TURN / 4;
+    const std::string_view gable = "roof(-2, -2, 2, 2, 1, 1.5, {180, 90, 60})";
+    const std::string_view across = "roof(-2, -2, 2, 2, 1, 1.5, {180, 90, 60}, {along = 'x'})";
+    EXPECT_LT(differing(draw(quarter, gable), draw(0, across)), 20);
+    EXPECT_LT(differing(draw(-quarter, across), draw(0, gable)), 20);
+    EXPECT_LT(differing(draw(2 * quarter, gable), draw(0, gable)), 20);
+
+    // High toward the greater x at first, which is the greater y after a quarter.
+    const std::string_view shed = "roof(-2, -2, 2, 2, 1, 1.5, {180, 90, 60}, {shape = 'shed'})";
+    const std::string_view shed_across = "roof(-2, -2, 2, 2, 1, 1.5, {180, 90, 60}, {shape = 'shed', along = 'x'})";
+    EXPECT_LT(differing(draw(quarter, shed), draw(0, shed_across)), 20);
+    EXPECT_LT(differing(draw(3 * quarter, shed), draw(2 * quarter, shed_across)), 20);
+    EXPECT_GT(differing(draw(2 * quarter, shed), draw(0, shed)), 500);
+
+    const std::string_view glass = "glasshouse(-3, -1, 3, 1, 0, 1.5, {180, 90, 60})";
+    EXPECT_LT(differing(draw(quarter, glass), draw(3 * quarter, glass)), 20);
+    EXPECT_GT(differing(draw(quarter, glass), draw(0, "glasshouse(-1, -3, 1, 3, 0, 1.5, {180, 90, 60})")), 500);
 }
 
 TEST(DovrelVerbs, SomePiecesCarryNothing) {

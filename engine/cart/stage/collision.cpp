@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
 #include "engine/cart/sky_orchard/steering.h"
+#include "engine/record/deck.h"
 #include "engine/record/side_view.h"
 
 #include <algorithm>
@@ -15,28 +16,6 @@ namespace cart {
 namespace {
 
 constexpr float BODY_STEP = 0.35F;
-
-// A point in a bridge's own directions.
-struct OnBridge {
-    float along = 0;
-    float across = 0;
-    float half_length = 0;
-    float half_width = 0;
-
-    bool on_deck() const { return std::fabs(along) <= half_length && std::fabs(across) <= half_width; }
-};
-
-OnBridge on_bridge(const CartProp& bridge, Vec2 at) {
-    const bool runs_along_x = bridge.w >= bridge.d;
-    const float dx = at.x - bridge.x;
-    const float dz = at.y - bridge.y;
-    return {
-        .along = runs_along_x ? dx : dz,
-        .across = runs_along_x ? dz : dx,
-        .half_length = std::fmax(bridge.w, bridge.d) / 2,
-        .half_width = std::fmax(std::fmin(bridge.w, bridge.d) / 2, 0.8F),
-    };
-}
 
 float distance_to_line(Vec2 point, const std::vector<Vec2>& line) {
     if (line.size() == 1) return length(point - line[0]);
@@ -62,13 +41,6 @@ bool hangs_overhead(const CartProp& prop) {
     }
 }
 
-bool hits_rail(const CartProp& bridge, Vec2 at, float radius) {
-    const OnBridge point = on_bridge(bridge, at);
-    const float across = std::fabs(point.across);
-    return std::fabs(point.along) <= point.half_length && across > point.half_width - radius &&
-           across < point.half_width + radius;
-}
-
 bool hits_prop(const CartProp& prop, Vec2 at, float radius) {
     if (!prop.solid || hangs_overhead(prop)) return false;
     const auto [half_x, half_z] = object_half_extents(prop);
@@ -82,20 +54,13 @@ bool may_step(const CartRecord& record, Vec2 from, Vec2 to, float radius) {
 
 } // namespace
 
-float deck_height(const CartProp& bridge, float along) {
-    const float half_length = std::fmax(bridge.w, bridge.d) / 2;
-    const float t = std::fmin(std::fabs(along) / half_length, 1.0F);
-    const float rise = std::fmin(num::clamp(0.42F * half_length, 0.9F, 3.2F), 2.4F * std::fmax(bridge.h, 0.6F));
-    return (1 - t * t) * rise + 0.06F;
-}
-
 float ground_height(const CartRecord& record, Vec2 at) {
     if (record.is_sky_orchard()) return sky_orchard::ground_height(at.x, at.y);
     float height = terrain_height(record.terrain, at.x, at.y);
     for (const CartProp& prop : record.props) {
         if (prop.kind != PropKind::bridge) continue;
-        const OnBridge point = on_bridge(prop, at);
-        if (point.on_deck()) height = std::fmax(height, deck_height(prop, point.along));
+        const Deck deck = deck_of(prop);
+        if (deck.holds(at)) height = std::fmax(height, deck.height(deck.from_middle(at).x));
     }
     return height;
 }
@@ -112,7 +77,7 @@ bool in_arena(const CartRecord& record, Vec2 at, float margin) {
 
 bool is_on_bridge(const CartRecord& record, Vec2 at) {
     return std::ranges::any_of(record.props, [&](const CartProp& prop) {
-        return prop.kind == PropKind::bridge && on_bridge(prop, at).on_deck();
+        return prop.kind == PropKind::bridge && deck_of(prop).holds(at);
     });
 }
 
@@ -121,9 +86,7 @@ bool is_blocked(const CartRecord& record, Vec2 at, float radius) {
     if (is_side_view(record)) return false;
     if (terrain_is_steep(record.terrain, at.x, at.y, radius)) return true;
 
-    const bool on_deck = std::ranges::any_of(record.props, [&](const CartProp& prop) {
-        return prop.kind == PropKind::bridge && on_bridge(prop, at).on_deck();
-    });
+    const bool on_deck = is_on_bridge(record, at);
     if (!on_deck) {
         for (const WaterRibbon& water : record.waters) {
             if (distance_to_line(at, water.points) < radius / 2 + water.half_width - 0.15F) return true;
@@ -132,7 +95,7 @@ bool is_blocked(const CartRecord& record, Vec2 at, float radius) {
 
     const float rail_radius = std::fmin(radius, 0.3F);
     return std::ranges::any_of(record.props, [&](const CartProp& prop) {
-        if (prop.kind == PropKind::bridge) return hits_rail(prop, at, rail_radius);
+        if (prop.kind == PropKind::bridge) return deck_of(prop).has_rail(at, rail_radius);
         if (prop.kind == PropKind::pond && on_deck) return false;
         return hits_prop(prop, at, radius);
     });

@@ -47,8 +47,6 @@ struct Moved {
 
 float ground_height(const CartGame& game, Vec2 at);
 float ground_height(const CartRecord& record, Vec2 at);
-// Of a bridge, this far from its middle; beyond its ends the deck lies on the ground.
-float deck_height(const CartProp& bridge, float along);
 bool in_arena(const CartRecord& record, Vec2 at, float margin);
 bool is_blocked(const CartRecord& record, Vec2 at, float radius);
 bool is_on_bridge(const CartRecord& record, Vec2 at);

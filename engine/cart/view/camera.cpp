@@ -26,16 +26,21 @@ Vec3 follow_ball(const CartGame& game, const RenderContext& context, Vec3 focus)
     return focus + way * (1 - 1 / distance);
 }
 
-// The cursor, but only as far out as there is board to show beyond the picture's edges.
+// The cursor, but only as far out as there is board beyond the picture's edges.
 Vec3 board_focus(const CartGame& game, const RenderContext& context) {
-    constexpr float SEEN_ACROSS = 17, SEEN_DEEP = 10; // units to either side of the picture's middle, free of signs
-    const TacticsSpec& board = *game.record.tactics;
-    const auto hold = [](float at, uint32_t cells, float seen) {
-        const float reach = std::fmax(static_cast<float>(cells) * TACTICS_CELL / 2 - seen, 0.0F);
+    constexpr float SEEN_ACROSS = 18, SEEN_DEEP = 10; // units on the screen from its middle, free of signs
+    const auto hold = [](float at, float board, float seen) {
+        const float reach = std::fmax(board - seen, 0.0F);
         return num::clamp(at, -reach, reach);
     };
+    const float half_x = static_cast<float>(game.record.tactics->cols) * TACTICS_CELL / 2;
+    const float half_y = static_cast<float>(game.record.tactics->rows) * TACTICS_CELL / 2;
+    const float cos = context.yaw_cos, sin = context.yaw_sin;
     const auto [x, y] = tactics::focus_point(game);
-    return {hold(x, board.cols, SEEN_ACROSS), hold(y, board.rows, SEEN_DEEP / context.elev_sin), 0};
+    const float right = hold(x * cos - y * sin, half_x * std::fabs(cos) + half_y * std::fabs(sin), SEEN_ACROSS);
+    const float near = hold(y * cos + x * sin, half_x * std::fabs(sin) + half_y * std::fabs(cos),
+                            SEEN_DEEP / context.elev_sin);
+    return {right * cos + near * sin, near * cos - right * sin, 0};
 }
 
 // The ground point and height that the view follows.

@@ -11,6 +11,7 @@
 #include "engine/cart/view/object_parts.h"
 #include "engine/cart/view/view.h"
 #include "engine/cart/woods.h"
+#include "engine/record/deck.h"
 #include "engine/render/ink_tag.h"
 #include "engine/render/sample.h"
 
@@ -288,20 +289,19 @@ void draw_fence(const Thing& thing) {
 
 void draw_bridge(const Thing& thing) {
     const CartProp& prop = thing.prop;
-    const float half_length = std::fmax(prop.w, prop.d) / 2;
-    const float rise = std::fmin(num::clamp(0.42F * half_length, 0.9F, 3.2F), 2.4F * std::fmax(prop.h, 0.6F));
+    const Deck deck = deck_of(prop);
     const InkScope ink = thing.ink_of(thing.colour, 0xB8);
     thing.context.draw_material_block({
         .x = prop.x,
         .y = prop.y,
-        .half_width = half_length,
-        .half_depth = std::fmax(std::fmin(prop.w, prop.d) / 2, 0.8F),
-        .height = rise,
+        .half_width = deck.half_length,
+        .half_depth = deck.half_width,
+        .height = deck.rise,
         .red = prop.color.r,
         .green = prop.color.g,
         .blue = prop.color.b,
         .material = static_cast<uint8_t>(prop.material),
-        .orientation = thing.along_x,
+        .orientation = deck.along_x,
         .canopy = prop.covered,
     });
 }

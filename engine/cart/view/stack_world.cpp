@@ -4,7 +4,7 @@
 #include "engine/base/text.h"
 #include "engine/cart/scales.h"
 #include "engine/cart/view/ground_materials.h"
-#include "engine/record/record.h"
+#include "engine/record/deck.h"
 #include "engine/render/ground_trace.h"
 
 #include <algorithm>
@@ -66,9 +66,7 @@ void lay(GroundMap& map, const CartProp& prop) {
     const bool bridge = prop.kind == PropKind::bridge;
     if (!bridge && prop.kind != PropKind::doorway) return;
     const float scale = SCALE / map.cell_size;
-    const bool along_x = prop.w >= prop.d;
-    const float half_length = bridge ? std::fmax(prop.w, prop.d) / 2 : 0.8F;
-    const float half_width = bridge ? std::fmax(std::fmin(prop.w, prop.d) / 2, 0.8F) : 0.5F;
+    const Deck deck = bridge ? deck_of(prop) : Deck{prop.at(), prop.w >= prop.d, 0.8F, 0.5F, 0};
     const Ramp wood = cached_shade_ramp(bridge ? colour::rgb(168, 124, 78) : colour::rgb(prop.color));
     const auto last = static_cast<int>(map.size) - 1;
     const auto span = [&](float middle, float half) {
@@ -76,12 +74,13 @@ void lay(GroundMap& map, const CartProp& prop) {
         return std::array{std::clamp(num::to_i32(centre - half * scale), 0, last),
                           std::clamp(num::to_i32(centre + half * scale), 0, last)};
     };
-    const auto [left, right] = span(prop.x, along_x ? half_length : half_width);
-    const auto [top, bottom] = span(prop.y, along_x ? half_width : half_length);
+    const auto [left, right] = span(prop.x, deck.along_x ? deck.half_length : deck.half_width);
+    const auto [top, bottom] = span(prop.y, deck.along_x ? deck.half_width : deck.half_length);
     for (int row = top; row <= bottom; ++row) {
         for (int column = left; column <= right; ++column) {
-            const int along = along_x ? column - left : row - top;
-            const int edge = along_x ? std::min(row - top, bottom - row) : std::min(column - left, right - column);
+            const int along = deck.along_x ? column - left : row - top;
+            const int edge =
+                deck.along_x ? std::min(row - top, bottom - row) : std::min(column - left, right - column);
             const auto cell = static_cast<size_t>(row) * map.size + static_cast<size_t>(column);
             map.paint[cell] = wood[edge < 2 ? 0 : along % 6 == 0 ? 1 : 3 - along / 6 % 2];
             map.kinds[cell] = 0;

@@ -5,6 +5,7 @@
 #include "engine/base/number.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/stage/stage.h"
+#include "engine/record/deck.h"
 
 #include <algorithm>
 #include <cmath>
@@ -327,18 +328,16 @@ void build_fountain(const Stand& at) {
 
 // The deck lies where bodies walk on it; beyond its ends it runs on along the ground.
 void build_bridge(const Stand& at) {
-    const CartProp& prop = at.prop;
-    const bool runs_along_x = prop.w >= prop.d;
-    const float half_width = std::fmax(std::fmin(prop.w, prop.d) / 2, 0.8F);
-    const int half_length = voxels(std::fmax(prop.w, prop.d) / 2 + 1);
-    const int half_across = voxels(half_width);
-    const int half_x = runs_along_x ? half_length : half_across;
-    const int half_z = runs_along_x ? half_across : half_length;
+    const Deck deck = deck_of(at.prop);
+    const int half_length = voxels(deck.half_length + 1);
+    const int half_across = voxels(deck.half_width);
+    const int half_x = deck.along_x ? half_length : half_across;
+    const int half_z = deck.along_x ? half_across : half_length;
     for_columns(at, half_x, half_z, [&](int dx, int dz, const VoxelColumn&) {
-        const float along = static_cast<float>(runs_along_x ? dx : dz) / VoxelBuild::UNIT;
-        const float across = std::fabs(static_cast<float>(runs_along_x ? dz : dx)) / VoxelBuild::UNIT;
-        const int foot = voxels(cart::deck_height(prop, along)) + 12;
-        if (across >= half_width - 0.12F) {
+        const float along = static_cast<float>(deck.along_x ? dx : dz) / VoxelBuild::UNIT;
+        const float across = std::fabs(static_cast<float>(deck.along_x ? dz : dx)) / VoxelBuild::UNIT;
+        const int foot = voxels(deck.height(along)) + 12;
+        if (across >= deck.half_width - 0.12F) {
             raise(at, dx, dz, foot, 9, [&](int j) { return at.shade(VoxelShades::BLOCK, dx, j, dz); });
         } else {
             raise(at, dx, dz, foot, 4, [&](int j) {
