@@ -39,12 +39,14 @@ void charge_model(SceneHost& host, uint64_t price, Vec3 at, float scale) {
     host.samples.charge_estimate(static_cast<float>(price) * size * size);
 }
 
-// Who stands on something that was baked casts a shadow on it; all others on the ground far below.
+// Who stands on something that was built casts a shadow on it; all others on the ground far below.
 float standing_height(const RenderContext& view, Vec3 at) {
     const Projected foot = view.project(at.x, at.y, at.z);
     const bool in_view = foot.x >= 0 && foot.x < FRAME_WIDTH && foot.y >= 0 && foot.y < FRAME_HEIGHT;
     if (!in_view) return view.ground_height;
-    const float below = view.static_depth.at(static_cast<int>(foot.x), static_cast<int>(foot.y));
+    const int x = static_cast<int>(foot.x), y = static_cast<int>(foot.y);
+    const float baked = view.static_depth.at(x, y);
+    const float below = baked > EMPTY_BELOW ? baked : view.frame_depth.at(x, y); // during the bake
     return std::abs(below - foot.depth) < 0.5F ? at.z : view.ground_height;
 }
 

@@ -68,6 +68,22 @@ TEST(Scene, ShadowsOfAFrameEndWithIt) {
     EXPECT_EQ(context.frame_colour, bare);
 }
 
+TEST(Scene, WhoStandsOnHigherGroundHasTheShadowThere) {
+    const auto colour_beside = [](std::string_view bake, std::string_view draw) {
+        RenderContext context(12, 1.05F, -0.32F);
+        CompiledScene scene = compile(text::format("function bake() ground(-4, -4, 4, 4, 3, {{90, 140, 60}}) {} end "
+                                                   "function draw(t) {} end", bake, draw));
+        EXPECT_TRUE(scene::bake(scene, context, true));
+        EXPECT_TRUE(scene::draw_frame(scene, context, 0));
+        const Projected at = context.project(1.05F, -0.32F, 3); // of what is one unit up
+        return colour::red(context.frame_colour.at(static_cast<int>(at.x), static_cast<int>(at.y)));
+    };
+    const std::string_view somebody = "figure(0, 0, 3)";
+    const uint32_t bare = colour_beside("", "");
+    EXPECT_LT(colour_beside(somebody, ""), bare * 3 / 4);
+    EXPECT_LT(colour_beside("", somebody), bare * 3 / 4);
+}
+
 TEST(Scene, EveryEngineShowsItsPaperWithoutADrawFunction) {
     for (uint8_t engine = 0; engine < 4; ++engine) {
         RenderContext context(12, 1.05F, -0.32F);
