@@ -135,3 +135,15 @@ TEST_F(Catalogue, RemembersHiddenGames) {
     catalogue::set_builtin_hidden(data, "tarnwick", false);
     EXPECT_EQ(file::read(list), "grellmoor");
 }
+
+TEST_F(Catalogue, AGameThatNobodyLooksAtHoldsNoScript) {
+    put_file(carts / "a.json", R"({"script": "function update(dt) end"})");
+    games = catalogue::load_games(BUILTINS);
+    auto& game = dynamic_cast<CartGame&>(*games.back());
+    EXPECT_FALSE(game.script);
+    RenderContext context(0, 1.3F, -0.12F);
+    game.reset(context);
+    EXPECT_TRUE(game.script);
+    game.drop_world();
+    EXPECT_FALSE(game.script);
+}

@@ -274,6 +274,23 @@ TEST_F(StudioLibrary, SharesTheLinkOfAReviewedGame) {
 
 // --- Drawing ---
 
+TEST_F(StudioLibrary, ALongReviewStaysInItsBox) {
+    studio.screen = StudioScreen::GameReviews;
+    studio.reviewed_game.emplace();
+    Review& review = studio.reviews.emplace_back();
+    const auto beside_the_box = [&] {
+        const Canvas canvas = drawn();
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < FRAME_HEIGHT; ++y) {
+            for (int x = 338; x < FRAME_WIDTH; ++x) pixels.push_back(canvas.at(x, y));
+        }
+        return pixels;
+    };
+    const std::vector<uint32_t> before = beside_the_box();
+    review.comment = std::string(80, 'H');
+    EXPECT_EQ(beside_the_box(), before);
+}
+
 TEST_F(StudioLibrary, SaysWhyItIsEmpty) {
     const auto says = [&](std::string_view text) { return shows(28, 74, text, ui::GREY); };
     studio.search_text = "castle";

@@ -4,6 +4,8 @@
 #include "app/share/post.h"
 #include "engine/cart/read/load.h"
 #include "engine/scene/scene.h"
+#include "engine/ui/draw.h"
+#include "tests/ui/shown.h"
 
 #include <chrono>
 #include <thread>
@@ -82,6 +84,15 @@ TEST_F(Zumlets, SayWhyASceneCannotBeSeenAndSaveNoPictureOfIt) {
     EXPECT_FALSE(zumlet::start_export(viewer, ExportKind::Picture));
     EXPECT_FALSE(viewer.job);
     EXPECT_TRUE(viewer.status.starts_with("Scene error: "));
+}
+
+TEST_F(Zumlets, ALongTitleLeavesRoomForTheArrows) {
+    add_loop("a");
+    app::enter_zumlets(app);
+    viewer.loops[viewer.selected].title = std::string(60, 'H');
+    app::draw_zumlets(app);
+    const std::string line = text::format("<  ZUMLET 1/{} · {}..  >", viewer.loops.size(), std::string(31, 'H'));
+    EXPECT_TRUE(shows(app.ctx.frame_colour, ui::centred(0, FRAME_WIDTH, line) + 1, 12, line, ui::INK));
 }
 
 TEST_F(Zumlets, BuiltInScenesDraw) {

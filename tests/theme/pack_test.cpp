@@ -1,5 +1,6 @@
 #include "engine/base/file.h"
 #include "engine/codec/json.h"
+#include "engine/codec/png_dec.h"
 #include "engine/render/render_context.h"
 #include "engine/theme/pack/image.h"
 #include "engine/theme/pack/metadata.h"
@@ -117,6 +118,17 @@ TEST_F(ThemePack, HasEveryPictureOfTheMenus) {
     }
     for (const SkinSize& picture : SKIN_SIZES) {
         EXPECT_TRUE(fs::exists(job.skin / text::format("{}.png", picture.name))) << picture.name;
+    }
+}
+
+TEST_F(ThemePack, ShowsItsIconsWhole) {
+    fs::create_directories(job.icons);
+    ASSERT_TRUE(write_previews(job));
+    const DecodedImage picture = png_dec::load_file(job.icons / "preview.png").value();
+    ASSERT_EQ(picture.height, 360U);
+    const auto pixel = [&](size_t x, size_t y) { return picture.pixels.data() + 4 * (y * picture.width + x); };
+    for (size_t x = 20; x < 230; ++x) { // the panel's edge, and no icon over it
+        EXPECT_TRUE(std::equal(pixel(x, 357), pixel(x, 357) + 4, pixel(x + 1, 357))) << x;
     }
 }
 
