@@ -88,6 +88,27 @@ TEST(Creatures, ASmallBirdKeepsTheInkTagAndIsCharged) {
     EXPECT_GT(std::ranges::count(context.frame_tags, INK_NEVER), 0);
 }
 
+TEST(Creatures, ASmallBirdIsLevelAndFlaps) {
+    const auto size_at = [](float phase) { // across and down
+        RenderContext context(0, 0, 0);
+        context.zoom = 24;
+        SampleCount samples;
+        kit::draw_small_bird(context, samples, FUR, {}, phase);
+        int left = FRAME_WIDTH, right = 0, top = FRAME_HEIGHT, bottom = 0;
+        for (int y = 0; y < FRAME_HEIGHT; ++y) {
+            for (int x = 0; x < FRAME_WIDTH; ++x) {
+                if (context.frame_depth.at(x, y) < EMPTY_BELOW) continue;
+                left = std::min(left, x), right = std::max(right, x);
+                top = std::min(top, y), bottom = std::max(bottom, y);
+            }
+        }
+        return std::pair(right - left, bottom - top);
+    };
+    const auto [across, down] = size_at(0);
+    EXPECT_GT(across, 3 * down);
+    EXPECT_GT(size_at(0.25F).second, 2 * down);
+}
+
 TEST(Tabby, ChargesItsSize) {
     RenderContext context(0, 0, 0);
     struct Case {

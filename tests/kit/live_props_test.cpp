@@ -87,6 +87,21 @@ TEST(LiveProps, HullsOfNegativeLengthAreNotDrawn) {
     EXPECT_EQ(context->frame_colour, before);
 }
 
+// Pixels with something around them through which the water shines.
+int holes(const RenderContext& context) {
+    const auto is_drawn = [&](int x, int y) { return context.frame_depth.at(x, y) > EMPTY_BELOW; };
+    int holes = 0;
+    for (int y = 100; y < 180; ++y) {
+        for (int x = 140; x < 220; ++x) {
+            const auto goes_on = [&](int dx, int dy) { // within two pixels
+                return is_drawn(x + dx, y + dy) || is_drawn(x + 2 * dx, y + 2 * dy);
+            };
+            holes += !is_drawn(x, y) && goes_on(-1, 0) && goes_on(1, 0) && goes_on(0, -1) && goes_on(0, 1);
+        }
+    }
+    return holes;
+}
+
 TEST(LiveProps, GondolasHaveNoHolesInAnyHeading) {
     const Ramp wood = shade_ramp(colour::rgb(142, 76, 52));
     for (int heading = 0; heading < 36; ++heading) {
@@ -95,16 +110,15 @@ TEST(LiveProps, GondolasHaveNoHolesInAnyHeading) {
         const auto context = empty_frame();
         kit::draw_gondola_hull(*context, {.length = 2.35F, .forward = {cos, sin}, .side = {-sin, cos},
                                           .bench_ramp = wood, .hull_ramp = wood, .floor_ramp = wood});
-        const auto is_drawn = [&](int x, int y) { return context->frame_depth.at(x, y) > EMPTY_BELOW; };
-        for (int y = 100; y < 180; ++y) {
-            for (int x = 140; x < 220; ++x) {
-                const auto goes_on = [&](int dx, int dy) { // within two pixels
-                    return is_drawn(x + dx, y + dy) || is_drawn(x + 2 * dx, y + 2 * dy);
-                };
-                const bool enclosed = goes_on(-1, 0) && goes_on(1, 0) && goes_on(0, -1) && goes_on(0, 1);
-                EXPECT_TRUE(is_drawn(x, y) || !enclosed) << heading << ": " << x << ", " << y;
-            }
-        }
+        EXPECT_EQ(holes(*context), 0) << heading;
+    }
+}
+
+TEST(LiveProps, NoWaterShowsBetweenABoatsDeckAndItsRim) {
+    for (const float time : {0.0F, 1.0F, 2.5F}) {
+        const auto context = empty_frame();
+        kit::draw_bobbing_boat(*context, colour::rgb(142, 76, 52), {}, 3, time);
+        EXPECT_EQ(holes(*context), 0) << time;
     }
 }
 

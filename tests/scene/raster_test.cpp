@@ -189,6 +189,37 @@ TEST(SceneRoofs, ShapesRiseWhereTheyShould) {
     }
 }
 
+// Over a house of another colour, which must not shine through.
+TEST(SceneRoofs, AreClosedHoweverSteep) {
+    using enum SceneRoofShape;
+    const auto holes = [](const RenderContext& context) { // blue with some of the red roof below it
+        int holes = 0;
+        for (int x = 0; x < FRAME_WIDTH; ++x) {
+            bool roof_below = false;
+            for (int y = FRAME_HEIGHT - 1; y >= 0; --y) {
+                if (context.frame_depth.at(x, y) < EMPTY_BELOW) continue;
+                const uint32_t pixel = context.frame_colour.at(x, y);
+                const bool blue = colour::blue(pixel) > colour::red(pixel);
+                holes += blue && roof_below;
+                roof_below |= !blue;
+            }
+        }
+        return holes;
+    };
+    for (const auto pattern : {MaterialPattern::plain, MaterialPattern::shingle, MaterialPattern::barrel_tile,
+                               MaterialPattern::corrugated}) {
+        for (const SceneRoofShape shape : {gable, hip, shed, flat}) {
+            Stage stage;
+            stage.context.zoom = 24;
+            scene::paint_ground_slab(stage.context, stage.samples, material(MaterialPattern::plain, {20, 40, 220}),
+                                     {1.9F, 1.9F}, {0.1F, 0.1F}, 1);
+            scene::paint_roof(stage.context, stage.samples, material(pattern),
+                              {.shape = shape, .x1 = 2, .y1 = 2, .z = 1, .rise = 4});
+            EXPECT_EQ(holes(stage.context), 0) << static_cast<int>(shape) << ' ' << static_cast<int>(pattern);
+        }
+    }
+}
+
 TEST(SceneTubes, TaperAndEnd) {
     Stage stage;
     const Vec3 short_piece[] = {{0, 0, 0}, {0, 0, 0.01F}};
