@@ -86,6 +86,7 @@ void set_up_core(WorldTarget& target, const SceneSpec& spec) {
     core.fog_density = 0;
     core.bounce_strength = 0;
     core.exposure = 1;
+    core.unlit_max_layer = 0; // nor are near things silhouettes
     core.layers.emplace_back(uint32_t{FRAME_WIDTH}, uint8_t{0}, 1.0F, 1.0F);
 }
 

@@ -196,6 +196,8 @@ void VoxelWorld::bake_step() {
         chunk_cursor = 0;
         row_cursor = 0;
         trim_chunk_copies();
+        // Only bakes look at the cells, which take up to 20 MB. An empty list in braces would keep their room.
+        if (rotation_queue.empty()) volume.cells = std::vector<ChunkCells>();
     } else if (chunk_cursor < cells) {
         const uint32_t end = std::min(chunk_cursor + CELLS_PER_STEP, cells);
         chunk_cursor = turn_chunks(next, chunk_cursor, end, CHUNKS_PER_STEP);

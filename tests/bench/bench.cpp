@@ -110,8 +110,11 @@ void draw_voxel_frame(const char*, int passes) {
 }
 
 void bake_voxel_views(const char*, int passes) {
-    VoxelWorld world = sample_voxel_world();
-    for (int i = 0; i < passes; ++i) bake_views(world);
+    const VoxelWorld world = sample_voxel_world();
+    for (int i = 0; i < passes; ++i) {
+        VoxelWorld baked = world; // which gives its cells away
+        bake_views(baked);
+    }
 }
 
 // One pass is a stereo frame. `voices`: "" for music alone, "some" for a lively game, "all" for every voice there is.

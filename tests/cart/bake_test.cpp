@@ -239,8 +239,10 @@ TEST(StackWorld, PaintsWaterAndShadowsOntoItsGround) {
     EXPECT_EQ(map.kinds[cell(5)], 0);
     EXPECT_LT(colour::green(map.display[cell(5)]), colour::green(bare.display[cell(5)]));
 
+    put(PropKind::doorway, 0);
     put(PropKind::bridge, -5);
     const GroundMap bridged = cart_render::paint_stack_ground(record);
     EXPECT_EQ(bridged.kinds[cell(-5)], 0); // boards
     EXPECT_NE(bridged.paint[cell(-5)], map.paint[cell(-5)]);
+    EXPECT_NE(bridged.paint[cell(0)], map.paint[cell(0)]); // a mat
 }

@@ -187,6 +187,18 @@ TEST(CoreWeather, KeepsTheNumberOfParticlesInBounds) {
     EXPECT_EQ(flakes(1), flakes(40));
 }
 
+TEST(CoreWeather, RainAndSnowAreNoSilhouettes) {
+    for (const WeatherKind weather : {WeatherKind::rain, WeatherKind::storm, WeatherKind::snow}) {
+        SideView view;
+        view.game.record.weather = weather;
+        view.cart.style = 2;
+        view.draw();
+        const uint8_t dark = view.cart.core.unlit_max_layer;
+        EXPECT_GT(view.count([=](const GPixel& pixel) { return pixel.layer > dark && pixel.layer < 110; }), 0U);
+        EXPECT_EQ(view.count([=](const GPixel& pixel) { return pixel.layer <= dark; }), 0U);
+    }
+}
+
 TEST(CoreWeather, FirefliesSleepByDay) {
     SideView view;
     view.game.record.weather = WeatherKind::fireflies;

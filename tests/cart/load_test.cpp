@@ -1,5 +1,6 @@
 #include "engine/cart/read/load.h"
 
+#include "engine/cart/stage/stage.h"
 #include "engine/codec/json.h"
 
 #include <gtest/gtest.h>
@@ -96,6 +97,17 @@ TEST(LoadCart, ShapesTheGroundOfAWorldPlan) {
     EXPECT_EQ(loaded->terrain.hills[1].h, 2.2F);
     EXPECT_TRUE(loaded->terrain.hills[2].steep);
     EXPECT_TRUE(loaded->terrain.hills[2].snow);
+}
+
+TEST(LoadCart, OnlyTheSlopesOfAVoxelMountainAreInTheWay) {
+    for (const bool voxels : {false, true}) {
+        const std::string engine = voxels ? "voxel_world" : "context";
+        const Result<CartRecord> loaded = cart::load_cart(
+            R"({"auto_scene": false, "props": [{"kind": "mountain"}], "engine": ")" + engine + "\"}");
+        ASSERT_TRUE(loaded);
+        EXPECT_TRUE(cart::is_blocked(*loaded, {4.4F, 0}, 0.36F)) << engine;
+        EXPECT_EQ(cart::is_blocked(*loaded, {4, 3}, 0.36F), !voxels) << "the corner of its box";
+    }
 }
 
 TEST(LoadCart, OpensTheHousesOfATown) {

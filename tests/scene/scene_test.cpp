@@ -1,9 +1,13 @@
 #include "engine/codec/json.h"
 #include "engine/render/render_context.h"
+#include "engine/scene/layered.h"
 #include "engine/scene/scene.h"
 #include "engine/script/interpreter.h"
 
 #include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
 
 namespace {
 
@@ -92,5 +96,31 @@ TEST(Scene, EveryEngineShowsItsPaperWithoutADrawFunction) {
         ASSERT_TRUE(scene::bake(scene, context, true)) << int{engine};
         ASSERT_TRUE(scene::draw_frame(scene, context, 0)) << int{engine};
         EXPECT_NE(context.frame_colour.at(180, 200) & 0xFFFFFF, 0U) << int{engine};
+    }
+}
+
+// On near and far layers, whatever light the engine has for carts.
+TEST(Scene, TheColoursOfItsPaletteComeOutOnTheLitEngine) {
+    constexpr std::array<RGB, 8> COLOURS = {{{200, 80, 80}, {84, 92, 120}, {128, 128, 128}, {74, 112, 58},
+                                             {120, 52, 104}, {230, 200, 90}, {40, 60, 110}, {240, 240, 230}}};
+    std::string palette;
+    for (size_t i = 0; i < COLOURS.size(); ++i) {
+        const auto& [r, g, b] = COLOURS[i];
+        text::append(palette, "{}\"c{}\": [{}, {}, {}]", i > 0 ? ", " : "", i, r, g, b);
+    }
+    CompiledScene scene = compile("function draw(t) for i = 0, 7 do for k = 0, 3 do local x, y = 40 * i, 70 * k "
+                                  "local points = {{x, y}, {x + 30, y}, {x + 30, y + 50}, {x, y + 50}} "
+                                  "polygon(points, 80 * k + 10, 'c' .. i) end end end",
+                                  R"({"paper": [18, 20, 30], "palette": {)" + palette + "}}");
+    scene.spec.engine = static_cast<uint8_t>(SceneEngine::Galdrin);
+    RenderContext context(12, 1.05F, -0.32F);
+    ASSERT_TRUE(scene::bake(scene, context, true));
+    ASSERT_TRUE(scene::draw_frame(scene, context, 0));
+    EXPECT_EQ(context.frame_colour.at(35, 60), colour::pixel(18, 20, 30));
+    for (int i = 0; i < 8; ++i) {
+        const uint32_t wanted = colour::pixel(COLOURS.at(static_cast<size_t>(i)));
+        for (int k = 0; k < 4; ++k) {
+            EXPECT_EQ(context.frame_colour.at(40 * i + 15, 70 * k + 25), wanted) << i << ' ' << k;
+        }
     }
 }

@@ -60,6 +60,7 @@ TEST(VoxelBake, AViewBakedInStepsEqualsOneBakedAtOnce) {
     EXPECT_TRUE(world.rotation_queue.empty());
     EXPECT_FALSE(world.volume.chunks[world.player_model - 1U].visible[0].empty());
     EXPECT_TRUE(world.volume.chunks[0].visible[0].empty()); // only bakes needed it
+    EXPECT_EQ(world.volume.cells.capacity(), 0U);
 
     for (int rotation = 0; rotation < 4; ++rotation) {
         const VoxelView& stepped = world.views[static_cast<size_t>(rotation)];

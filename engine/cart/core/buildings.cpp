@@ -142,14 +142,13 @@ void paint_quoins(const Building& tower) {
     }
 }
 
-void paint_door(const Building& house) {
+void paint_door(PropPainter& painter, uint32_t frame) {
     constexpr uint32_t LEAF = 0x342018;
     constexpr uint32_t GAP = 0x22140E;
-    const int32_t x = house.x;
-    PropPainter& painter = house.painter;
+    const int32_t x = painter.x;
     const Surface flat{.layer = 134, .profile = BevelProfile::Flat};
     const Surface front{.layer = 133, .profile = BevelProfile::Flat};
-    painter.rect(x - 7, 199, 14, 19, house.dark, {.layer = 134});
+    painter.rect(x - 7, 199, 14, 19, frame, {.layer = 134});
     painter.rect(x - 5, 201, 10, 17, LEAF, flat);
     painter.layer.fill_ellipse(x, 203, 5, 4, LEAF, BevelProfile::Flat, 134, 0);
     painter.rect(x - 2, 202, 1, 16, GAP, front);
@@ -247,7 +246,7 @@ void paint_roof_and_front(const Building& house, RoofShape roof) {
     if (prop.battlements) painter.merlons(left - 2, right - 2, house.top - 7, 6, 132);
     painter.cart.ledges.push_back(
         {left - 4, rows.ledge, right + 4, rows.ledge, left - 4, right + 4, rows.top, GROUND_ROW});
-    paint_door(house);
+    paint_door(painter, house.dark);
     if (prop.awning) paint_awning(house, packed(*prop.awning));
     paint_windows(house);
     if (prop.ivy) paint_ivy(house);
@@ -292,6 +291,9 @@ void paint_chhatri(PropPainter& painter) {
     painter.cart.ledges.push_back(
         {left - 3, top + 15, left + w + 3, top + 15, left - 3, left + w + 3, top + 6, painter.base});
 }
+
+// A door in a frame of its own colour, which tells it from the doors that stay shut.
+void paint_doorway(PropPainter& painter) { paint_door(painter, painter.colour); }
 
 void paint_tent(PropPainter& painter) {
     const int32_t w = painter.width(18, 32, 58);

@@ -67,6 +67,7 @@ void paint_house(PropPainter& painter);
 void paint_tower(PropPainter& painter);
 void paint_chhatri(PropPainter& painter);
 void paint_tent(PropPainter& painter);
+void paint_doorway(PropPainter& painter);
 
 // stonework.cpp
 void paint_rock(PropPainter& painter);

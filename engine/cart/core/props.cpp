@@ -155,7 +155,7 @@ constexpr PropClass CLASSES[] = {
     {PropKind::chhatri, paint_chhatri},
     {PropKind::power_line, paint_crate},
     {PropKind::wickets, paint_crate},
-    {PropKind::doorway, paint_crate},
+    {PropKind::doorway, paint_doorway},
     {PropKind::spawn_gap, paint_crate},
     {PropKind::banner, paint_flagpole},
     {PropKind::flag, paint_flagpole},

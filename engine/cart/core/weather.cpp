@@ -200,10 +200,11 @@ void draw_snow(const CoreFrame& frame) {
                            .layer = LAYERS[nearness],
                            .normal_y = -40,
                            .emission = 20};
-        frame.core.plot(num::to_i32(x), num::to_i32(y), flake);
-        const int32_t size = num::to_i32(nearness);
-        for (int32_t i = 1; i < size * size; ++i) {
-            frame.core.plot(num::to_i32(x) + i % size, num::to_i32(y) + i / size, flake);
+        const GPixel shadow{.albedo = 0x4E6C7C, .layer = LAYERS[nearness]}; // or nobody saw them before a light sky
+        const int32_t size = nearness == 2 ? 2 : 1;
+        for (int32_t column = num::to_i32(x); column < num::to_i32(x) + size; ++column) {
+            for (int32_t row = 0; row < size; ++row) frame.core.plot(column, num::to_i32(y) + row, flake);
+            if (frame.is_day()) frame.core.plot(column, num::to_i32(y) + size, shadow);
         }
     }
 }

@@ -34,6 +34,14 @@ void append(std::vector<Item>& list, std::vector<Item>&& more) {
     list.insert(list.end(), std::move_iterator(more.begin()), std::move_iterator(more.end()));
 }
 
+// In a voxel world their slopes say where one can walk; only the town kept off their whole boxes.
+void open_mountains(CartRecord& record) {
+    if (record.engine != RenderEngine::voxel) return;
+    for (CartProp& prop : record.props) {
+        if (prop.kind == PropKind::mountain) prop.solid = false;
+    }
+}
+
 } // namespace
 
 void add_town(CartRecord& record, TownResult town) {
@@ -48,7 +56,7 @@ void add_town(CartRecord& record, TownResult town) {
 
 void grow_town(CartReader& reader) {
     CartRecord& record = reader.record;
-    if (!record.world) return;
+    if (!record.world) return open_mountains(record);
     TownResult town = arch::build_town(*record.world, record);
     if (record.mode != CartMode::boat) { // who rows starts on the water
         record.player.x = town.start.x;
@@ -57,6 +65,7 @@ void grow_town(CartReader& reader) {
     add_town(record, std::move(town));
     if (record.engine == RenderEngine::voxel) raise_hills(*record.world, record.terrain);
     if (json::get(reader.json, "decor").is_null()) record.decor_count = 0;
+    open_mountains(record);
 }
 
 } // namespace cart

@@ -3,7 +3,6 @@
 #include "engine/base/result.h"
 #include "engine/base/text.h"
 #include "engine/cart/stack/painters.h"
-#include "engine/record/fields.h"
 #include "engine/record/record.h"
 #include "engine/stack_engine/cars.h"
 #include "engine/stack_engine/sky_lights.h"
@@ -34,7 +33,8 @@ struct StepKind {
     // Where its sprites go: one set, or a list by variant.
     RotationSet StackCart::*sprites = nullptr;
     std::vector<RotationSet> StackCart::*variants = nullptr;
-    bool turned = false; // shown turned to the viewer (TO_VIEWER)
+    bool turned = false;     // shown turned to the viewer (TO_VIEWER)
+    uint32_t in_battles = 0; // how many variants only battles have
 };
 
 // By tag.
@@ -55,12 +55,12 @@ constexpr StepKind STEP_KINDS[] = {
     {{"goal"}, 32, false, &StackCart::goal_sprites},
     {{"npc"}, 32, false, &StackCart::npc_sprites},
     {{"boat", "boat_2"}, 32, false, nullptr, &StackCart::boat_sprites},
-    {{"wall", "wall_2", "wall_3", "wall_4", "castle_wall"}, 32, true, nullptr, &StackCart::wall_sprites},
-    {{"roof", "roof_2", "roof_3", "roof_4"}, 32, true, nullptr, &StackCart::roof_sprites},
-    {{"stairs"}, 32, true, &StackCart::stairs_sprites},
-    {{"barrel"}, 32, false, &StackCart::barrel_sprites},
-    {{"ally_flag"}, 32, false, &StackCart::ally_flag_sprites},
-    {{"enemy_flag"}, 32, false, &StackCart::enemy_flag_sprites},
+    {{"wall", "wall_2", "wall_3", "wall_4", "castle_wall"}, 32, true, nullptr, &StackCart::wall_sprites, false, 4},
+    {{"roof", "roof_2", "roof_3", "roof_4"}, 32, true, nullptr, &StackCart::roof_sprites, false, 4},
+    {{"stairs"}, 32, true, &StackCart::stairs_sprites, nullptr, false, 1},
+    {{"barrel"}, 32, false, &StackCart::barrel_sprites, nullptr, false, 1},
+    {{"ally_flag"}, 32, false, &StackCart::ally_flag_sprites, nullptr, false, 1},
+    {{"enemy_flag"}, 32, false, &StackCart::enemy_flag_sprites, nullptr, false, 1},
     {{}, 24}, // entities
     {{}, 24, false, nullptr, nullptr, true}, // the cart's own models
 };
@@ -77,9 +77,8 @@ const CustomModel* find_model(const CartRecord& record, std::string_view name) {
 // engine has for battles only.
 bool is_replaced_kind(const CartRecord& record, std::string_view name) {
     if (name.empty() || name == "mountain" || name == "castle_wall") return false;
-    if (!record.tactics && cart::is_one_of(name, "wall stairs barrel")) return false;
     return std::ranges::any_of(STEP_KINDS, [&](const StepKind& kind) {
-        return std::ranges::find(kind.names, name) != kind.names.end();
+        return (record.tactics || kind.in_battles == 0) && std::ranges::find(kind.names, name) != kind.names.end();
     });
 }
 
@@ -271,9 +270,7 @@ std::vector<BuildStep> plan_build_steps(const CartRecord& record, bool vehicle) 
     if (has_prop(record, {PropKind::mountain})) plan.add(tag::mountain);
     if (record.tactics) {
         plan.add_variants(tag::boat, 2);
-        plan.add_variants(tag::wall, 4);
-        plan.add_variants(tag::roof, 4);
-        plan.add_all({tag::stairs, tag::barrel, tag::ally_flag, tag::enemy_flag});
+        for (uint8_t tag = 0; tag < std::size(STEP_KINDS); ++tag) plan.add_variants(tag, STEP_KINDS[tag].in_battles);
     } else {
         if (has_prop(record, {PropKind::wall, PropKind::arch})) {
             plan.steps.push_back({.tag = tag::wall, .arg = CASTLE_WALL});

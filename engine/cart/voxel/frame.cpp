@@ -70,15 +70,15 @@ void add_windmills(const CartGame& game, const VoxelWorld& world, Objects& objec
 constexpr size_t LAMP_LIMIT = 24;
 constexpr size_t CUE_LIGHT_LIMIT = 31; // with all the others
 
+constexpr std::array<float, 3> FAINT_LIGHT = {0.7F, 0.7F, 0.75F}; // shows people and foes in their own colours
+
 using Lights = BoundedList<VoxelLight, 1 + ACTOR_LIMIT + LAMP_LIMIT>;
 
-// After sunset.
-void add_glow(const VoxelWorld& world, const VoxelObject& model, std::array<float, 3> colour, float radius,
-              Lights& lights) {
-    if (world.time_of_day == 2) return;
+// `height` counts from the model's foot.
+void add_glow(const VoxelObject& model, int height, std::array<float, 3> colour, float radius, Lights& lights) {
     lights.push({
         .x = static_cast<float>(model.x + HALF_MODEL),
-        .height = static_cast<float>(model.y + HALF_MODEL),
+        .height = static_cast<float>(model.y + height),
         .z = static_cast<float>(model.z + HALF_MODEL),
         .colour = colour,
         .radius = radius,
@@ -96,11 +96,8 @@ void add_player(const CartGame& game, const VoxelWorld& world, Objects& objects,
                                         voxel_height(game.player.height + game.player.jump_height),
                                         strides ? world.player_stride_model : world.player_model,
                                         world.rotation + quarter_turns(game.player.walk.heading));
-    if (world.time_of_day == 0) {
-        VoxelObject lantern = model; // above the head: what it lights most is the player, not the ground
-        lantern.y += 20;
-        add_glow(world, lantern, {0.8F, 0.68F, 0.5F}, 44, lights);
-    }
+    // Above the head: what it lights most is the player, not the ground.
+    if (world.time_of_day == 0) add_glow(model, 20, {0.8F, 0.68F, 0.5F}, 44, lights);
     if (game.player.hurt_timer > 0 && num::to_i32(20 * game.clock) % 2 == 0) return; // blinks
     objects.push(model);
 }
@@ -119,9 +116,14 @@ void add_actors(const CartGame& game, const VoxelWorld& world, Objects& objects,
                                              voxel_height(actor.height + actor.hop_height + lift),
                                              world.entity_models[actor.entity], world.rotation + quarter_turns(angle));
         objects.push(object);
-        const auto channel = [](uint8_t value) { return static_cast<float>(value) / 400; };
-        add_glow(world, object, {channel(entity.color.r), channel(entity.color.g), channel(entity.color.b)}, hovers ? 22 : 12,
-                 lights);
+        if (hovers && world.time_of_day != 2) {
+            const auto channel = [](uint8_t value) { return static_cast<float>(value) / 400; };
+            const std::array<float, 3> colour = {channel(entity.color.r), channel(entity.color.g),
+                                                 channel(entity.color.b)};
+            add_glow(object, HALF_MODEL, colour, 22, lights);
+        } else if (!hovers && world.time_of_day == 0) {
+            add_glow(object, HALF_MODEL, FAINT_LIGHT, 12, lights);
+        }
     }
 }
 

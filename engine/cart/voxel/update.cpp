@@ -33,8 +33,6 @@ void bake_sides(VoxelWorld& world) {
     const bool waits = !is_baked(world, next_side(world));
     if (waits) world.bake_next(next_side(world));
     for (int i = 0; i < (waits ? 3 : 2); ++i) world.bake_step();
-    // Only bakes look at the cells, which take up to 20 MB. An empty list in braces would keep their room.
-    if (world.rotation_queue.empty()) world.volume.cells = std::vector<ChunkCells>();
 }
 
 // The game goes on until the new side is baked.
