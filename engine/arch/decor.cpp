@@ -4,6 +4,7 @@
 #include "engine/arch/town.h"
 #include "engine/arch/town_random.h"
 #include "engine/arch/wfc.h"
+#include "engine/base/table.h"
 
 #include <cmath>
 
@@ -113,9 +114,15 @@ void dress_ruin(Decorator& decorator, const Spot& spot) {
 }
 
 void dress_anchors(Decorator& decorator, const std::vector<DecorAnchor>& anchors) {
-    constexpr void (*DRESS[])(Decorator&, const Spot&) = {
-        dress_entrance, dress_window, dress_wall_corner, dress_gate, dress_mooring, dress_tower_base, dress_ruin};
-    static_assert(std::size(DRESS) == static_cast<size_t>(AnchorKind::ruin) + 1);
+    constexpr auto DRESS = table_by_kind<AnchorKind::ruin, void (*)(Decorator&, const Spot&)>({
+        {AnchorKind::entrance, dress_entrance},
+        {AnchorKind::window, dress_window},
+        {AnchorKind::wall_corner, dress_wall_corner},
+        {AnchorKind::gate, dress_gate},
+        {AnchorKind::mooring, dress_mooring},
+        {AnchorKind::tower_base, dress_tower_base},
+        {AnchorKind::ruin, dress_ruin},
+    });
     for (const DecorAnchor& anchor : anchors) {
         if (decorator.is_full()) return;
         Random random = arch::stream(decorator.plan.seed ^ 0xD76EB4B3E51A99AC, anchor.name);
@@ -239,9 +246,15 @@ void dress_yards(Decorator& decorator, Ground& ground) {
 }
 
 void dress_districts(Decorator& decorator) {
-    constexpr void (*DRESS[])(Decorator&, Ground&) = {dress_yards, dress_market, dress_harbor, dress_garden,
-                                                      dress_yards, dress_garden, dress_ruins};
-    static_assert(std::size(DRESS) == static_cast<size_t>(DistrictKind::ruins) + 1);
+    constexpr auto DRESS = table_by_kind<DistrictKind::ruins, void (*)(Decorator&, Ground&)>({
+        {DistrictKind::residential, dress_yards},
+        {DistrictKind::market, dress_market},
+        {DistrictKind::harbor, dress_harbor},
+        {DistrictKind::garden, dress_garden},
+        {DistrictKind::castle, dress_yards},
+        {DistrictKind::monastery, dress_garden},
+        {DistrictKind::ruins, dress_ruins},
+    });
     for (const District& district : decorator.plan.districts) {
         if (decorator.is_full()) return;
         const float density = num::clamp(decorator.density * district.density, 0.0F, 1.5F);

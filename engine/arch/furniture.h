@@ -13,7 +13,7 @@ struct Place {
     int8_t end = 0; // -1 the left or back wall, 1 the right or front one
     float distance = 0;
 
-    constexpr Place(float from_middle) : distance(from_middle) {}
+    constexpr Place(float from_middle = 0) : distance(from_middle) {}
     constexpr Place(int8_t end, float distance) : end(end), distance(distance) {}
     constexpr float in(float half) const { return static_cast<float>(end) * half + distance; }
 };

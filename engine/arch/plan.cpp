@@ -2,6 +2,7 @@
 
 #include "engine/arch/keywords.h"
 #include "engine/arch/presets.h"
+#include "engine/base/table.h"
 #include "engine/record/fields.h"
 
 #include <algorithm>
@@ -127,14 +128,27 @@ struct BuildingSize {
     uint8_t floors = 1;
 };
 
-// In the order of BuildingPurpose.
-constexpr BuildingSize BUILDING_SIZES[] = {
-    {4.0F, 3.0F, 1}, {3.2F, 2.6F, 1}, {4.4F, 3.4F, 1}, {5.8F, 3.8F, 2}, {5.8F, 3.8F, 2},
-    {9.0F, 6.8F, 3}, {3.2F, 3.2F, 3}, {5.8F, 4.0F, 2}, {5.8F, 4.0F, 2}, {4.4F, 3.4F, 1},
-    {4.4F, 3.4F, 1}, {4.0F, 3.0F, 1}, {4.6F, 3.6F, 2}, {3.0F, 3.0F, 2}, {4.4F, 3.2F, 1},
-    {5.6F, 4.0F, 1}, {3.0F, 2.6F, 1}, {5.4F, 3.6F, 2}, {4.6F, 3.0F, 2},
-};
-static_assert(std::size(BUILDING_SIZES) == static_cast<size_t>(BuildingPurpose::gatehouse) + 1);
+constexpr auto BUILDING_SIZES = table_by_kind<BuildingPurpose::gatehouse, BuildingSize>({
+    {BuildingPurpose::house, {4.0F, 3.0F, 1}},
+    {BuildingPurpose::cottage, {3.2F, 2.6F, 1}},
+    {BuildingPurpose::shop, {4.4F, 3.4F, 1}},
+    {BuildingPurpose::inn, {5.8F, 3.8F, 2}},
+    {BuildingPurpose::teahouse, {5.8F, 3.8F, 2}},
+    {BuildingPurpose::manor, {9.0F, 6.8F, 3}},
+    {BuildingPurpose::tower, {3.2F, 3.2F, 3}},
+    {BuildingPurpose::temple, {5.8F, 4.0F, 2}},
+    {BuildingPurpose::library, {5.8F, 4.0F, 2}},
+    {BuildingPurpose::workshop, {4.4F, 3.4F, 1}},
+    {BuildingPurpose::forge, {4.4F, 3.4F, 1}},
+    {BuildingPurpose::mine, {4.0F, 3.0F, 1}},
+    {BuildingPurpose::mill, {4.6F, 3.6F, 2}},
+    {BuildingPurpose::windmill, {3.0F, 3.0F, 2}},
+    {BuildingPurpose::boathouse, {4.4F, 3.2F, 1}},
+    {BuildingPurpose::bathhouse, {5.6F, 4.0F, 1}},
+    {BuildingPurpose::lodge, {3.0F, 2.6F, 1}},
+    {BuildingPurpose::storehouse, {5.4F, 3.6F, 2}},
+    {BuildingPurpose::gatehouse, {4.6F, 3.0F, 2}},
+});
 
 PlanBuilding read_building(const PlanReader& reader, const JsonValue& value) {
     PlanBuilding building;

@@ -3,6 +3,7 @@
 #include "engine/figure/outfit.h"
 
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/render/ball_chain.h"
 #include "engine/render/figure_body.h"
 #include "engine/render/math.h"
@@ -245,10 +246,18 @@ using Piece = void(const Dresser& d);
 
 void nothing(const Dresser&) {}
 
-// In the order of their enumerations.
-constexpr Piece* GARMENTS[] = {nothing, saree, robe, apron, cape, armor};
-constexpr Piece* HAIR_STYLES[] = {nothing, long_hair, bun, braid, bald, beard};
-constexpr Piece* HATS[] = {nothing, straw, cap, turban, helmet, scarf, crown, pointed};
+constexpr auto GARMENTS = table_by_kind<Garment::armor, Piece*>({
+    {Garment::plain, nothing}, {Garment::saree, saree}, {Garment::robe, robe}, {Garment::apron, apron},
+    {Garment::cape, cape}, {Garment::armor, armor},
+});
+constexpr auto HAIR_STYLES = table_by_kind<HairStyle::beard, Piece*>({
+    {HairStyle::plain, nothing}, {HairStyle::long_hair, long_hair}, {HairStyle::bun, bun}, {HairStyle::braid, braid},
+    {HairStyle::bald, bald}, {HairStyle::beard, beard},
+});
+constexpr auto HATS = table_by_kind<HatKind::pointed, Piece*>({
+    {HatKind::none, nothing}, {HatKind::straw, straw}, {HatKind::cap, cap}, {HatKind::turban, turban},
+    {HatKind::helmet, helmet}, {HatKind::scarf, scarf}, {HatKind::crown, crown}, {HatKind::pointed, pointed},
+});
 
 bool is_plain(const Outfit& outfit) {
     return outfit.garment == Garment::plain && outfit.hair == HairStyle::plain && outfit.hat == HatKind::none;

@@ -1,5 +1,6 @@
 #include "engine/kit/prefab.h"
 
+#include "engine/base/table.h"
 #include "engine/kit/prefab_parts.h"
 #include "engine/kit/shapes.h"
 #include "engine/render/sample.h"
@@ -274,42 +275,43 @@ struct Kind {
 
 constexpr Taper by_size(float radius) { return {0, radius}; }
 
-constexpr std::array<Kind, KIT_KINDS> KINDS = {{
-    {barrel, WOOD, by_size(0.34F)},
-    {crates, WOOD, by_size(0.63F)},
-    {sack, rgb(198, 176, 136), by_size(0.28F)},
-    {pot, rgb(190, 104, 74), by_size(0.28F)},
-    {bucket, rgb(128, 136, 146), by_size(0.2F)},
-    {bench, WOOD, by_size(0.6F)},
-    {stool, WOOD, by_size(0.18F)},
-    {table, rgb(236, 228, 212), by_size(0.4F)},
-    {street_lamp, rgb(66, 66, 74), {0.14F}},
-    {sign, rgb(206, 172, 116), {0.15F}},
-    {well, rgb(170, 164, 154), by_size(0.65F)},
-    {cart, WOOD, by_size(0.6F)},
-    {bollard, rgb(104, 104, 112), {0.1F}},
-    {firewood, WOOD, by_size(0.32F)},
-    {pebbles, rgb(164, 158, 148), {}},
-    {weeds, LEAVES, {}},
-    {small_flowers, rgb(232, 120, 138), {}}, // drawn without a colour, the seed chooses
-    {fern, DARK_LEAVES, {}},
-    {reeds, rgb(132, 138, 84), {}},
-    {mushrooms, rgb(196, 86, 70), {}},
-    {litter, rgb(226, 220, 206), {}},
-    {puddle, rgb(128, 156, 176), {}},
-    {rope, rgb(182, 154, 108), {}},
-    {bed, rgb(178, 86, 74), by_size(0.65F)},
-    {bookshelf, rgb(112, 78, 52), by_size(0.55F)},
-    {counter, rgb(158, 112, 74), by_size(0.7F)},
-    {hearth, rgb(152, 144, 134), by_size(0.65F)},
-    {workbench, rgb(146, 102, 66), by_size(0.65F)},
-    {cask_rack, rgb(142, 96, 62), by_size(0.7F)},
-    {altar, rgb(206, 198, 184), by_size(0.75F)},
-    {rug, rgb(168, 72, 62), {}},
-    {market_stall, rgb(196, 82, 66), by_size(0.85F)},
-    {rubble, rgb(154, 148, 138), by_size(0.42F)},
-    {hanging_sign, rgb(214, 174, 108), {0.16F}},
-}};
+constexpr auto KINDS = table_by_kind<PropKind::hanging_sign, Kind>({
+    {PropKind::barrel, {barrel, WOOD, by_size(0.34F)}},
+    {PropKind::crates, {crates, WOOD, by_size(0.63F)}},
+    {PropKind::sack, {sack, rgb(198, 176, 136), by_size(0.28F)}},
+    {PropKind::pot, {pot, rgb(190, 104, 74), by_size(0.28F)}},
+    {PropKind::bucket, {bucket, rgb(128, 136, 146), by_size(0.2F)}},
+    {PropKind::bench, {bench, WOOD, by_size(0.6F)}},
+    {PropKind::stool, {stool, WOOD, by_size(0.18F)}},
+    {PropKind::table, {table, rgb(236, 228, 212), by_size(0.4F)}},
+    {PropKind::street_lamp, {street_lamp, rgb(66, 66, 74), {0.14F}}},
+    {PropKind::sign, {sign, rgb(206, 172, 116), {0.15F}}},
+    {PropKind::well, {well, rgb(170, 164, 154), by_size(0.65F)}},
+    {PropKind::cart, {cart, WOOD, by_size(0.6F)}},
+    {PropKind::bollard, {bollard, rgb(104, 104, 112), {0.1F}}},
+    {PropKind::firewood, {firewood, WOOD, by_size(0.32F)}},
+    {PropKind::pebbles, {pebbles, rgb(164, 158, 148), {}}},
+    {PropKind::weeds, {weeds, LEAVES, {}}},
+    {PropKind::small_flowers, {small_flowers, rgb(232, 120, 138), {}}}, // drawn without a colour, the seed chooses
+    {PropKind::fern, {fern, DARK_LEAVES, {}}},
+    {PropKind::reeds, {reeds, rgb(132, 138, 84), {}}},
+    {PropKind::mushrooms, {mushrooms, rgb(196, 86, 70), {}}},
+    {PropKind::litter, {litter, rgb(226, 220, 206), {}}},
+    {PropKind::puddle, {puddle, rgb(128, 156, 176), {}}},
+    {PropKind::rope, {rope, rgb(182, 154, 108), {}}},
+    {PropKind::bed, {bed, rgb(178, 86, 74), by_size(0.65F)}},
+    {PropKind::bookshelf, {bookshelf, rgb(112, 78, 52), by_size(0.55F)}},
+    {PropKind::counter, {counter, rgb(158, 112, 74), by_size(0.7F)}},
+    {PropKind::hearth, {hearth, rgb(152, 144, 134), by_size(0.65F)}},
+    {PropKind::workbench, {workbench, rgb(146, 102, 66), by_size(0.65F)}},
+    {PropKind::cask_rack, {cask_rack, rgb(142, 96, 62), by_size(0.7F)}},
+    {PropKind::altar, {altar, rgb(206, 198, 184), by_size(0.75F)}},
+    {PropKind::rug, {rug, rgb(168, 72, 62), {}}},
+    {PropKind::market_stall, {market_stall, rgb(196, 82, 66), by_size(0.85F)}},
+    {PropKind::rubble, {rubble, rgb(154, 148, 138), by_size(0.42F)}},
+    {PropKind::hanging_sign, {hanging_sign, rgb(214, 174, 108), {0.16F}}},
+});
+static_assert(KINDS.size() == KIT_KINDS);
 
 } // namespace
 } // namespace prefab

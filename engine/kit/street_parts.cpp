@@ -338,17 +338,34 @@ void awning(const Part& p) {
     }
 }
 
-// In the order of their names.
-constexpr Painter* PAINTERS[] = {ac_unit, utility_pole, bicycle,    stairs,      parasol,   umbrella, awning,
-                                 lamp,    window_box,   weathervane, stovepipe, barrel, crates, bench};
-static_assert(std::size(PAINTERS) == std::size(kit::STREET_PARTS));
+struct StreetPart {
+    std::string_view name;
+    Painter* paint;
+};
+constexpr StreetPart PARTS[] = {
+    {"ac_unit", ac_unit},
+    {"utility_pole", utility_pole},
+    {"bicycle", bicycle},
+    {"stairs", stairs},
+    {"parasol", parasol},
+    {"umbrella", umbrella},
+    {"awning", awning},
+    {"lamp", lamp},
+    {"window_box", window_box},
+    {"weathervane", weathervane},
+    {"stovepipe", stovepipe},
+    {"barrel", barrel},
+    {"crates", crates},
+    {"bench", bench},
+};
+static_assert(std::ranges::equal(PARTS, kit::STREET_PARTS, {}, &StreetPart::name));
 
 } // namespace
 
 bool kit::draw_street_part(RenderContext& context, SampleCount& samples, std::string_view name, Vec3 at,
                            const PartOptions& options) {
-    const auto* found = std::ranges::find(STREET_PARTS, name);
-    if (found == std::end(STREET_PARTS)) return false;
-    PAINTERS[found - STREET_PARTS]({{context, at}, samples, options});
+    const auto* found = std::ranges::find(PARTS, name, &StreetPart::name);
+    if (found == std::end(PARTS)) return false;
+    found->paint({{context, at}, samples, options});
     return true;
 }

@@ -86,6 +86,7 @@ constexpr ExpressionRow EXPRESSIONS[] = {
     {RAISED_BROW, LOWERED_BROW, LINE, LINE},
     {LEFT_FROWNING_BROW, RIGHT_FROWNING_BROW, WIDE_MOUTH, LINE},
 };
+static_assert(std::size(EXPRESSIONS) == static_cast<size_t>(PortraitExpression::shouting) + 1);
 
 const Stamp& mouth_of(const ExpressionRow& expression, float t, bool speaking) {
     if (!speaking) return expression.mouth;

@@ -1,5 +1,6 @@
 #include "engine/skin/texture.h"
 
+#include "engine/base/table.h"
 #include "engine/render/math.h"
 #include "engine/skin/spec.h"
 
@@ -260,12 +261,15 @@ void paint_cells(const SkinLayer& layer, uint8_t index, Texels& texels) {
     paint_where(covers, index, texels);
 }
 
-// By kind.
-constexpr void (*PAINTERS[])(const SkinLayer& layer, uint8_t index, Texels& texels) = {
-    paint<stripes>, paint<ring>,    paint<checker>, paint<dots>, paint_spots, paint<waves>,  paint<grain>,
-    paint<speckle>, paint<border>,  paint<fade>,    paint<half>, paint<patch>, paint<scales>, paint<bricks>,
-    paint_cells,
-};
+constexpr auto PAINTERS = table_by_kind<SkinLayerKind::cells, void (*)(const SkinLayer&, uint8_t index, Texels&)>({
+    {SkinLayerKind::stripes, paint<stripes>}, {SkinLayerKind::ring, paint<ring>},
+    {SkinLayerKind::checker, paint<checker>}, {SkinLayerKind::dots, paint<dots>}, {SkinLayerKind::spots, paint_spots},
+    {SkinLayerKind::waves, paint<waves>}, {SkinLayerKind::grain, paint<grain>},
+    {SkinLayerKind::speckle, paint<speckle>}, {SkinLayerKind::border, paint<border>},
+    {SkinLayerKind::fade, paint<fade>}, {SkinLayerKind::half, paint<half>}, {SkinLayerKind::patch, paint<patch>},
+    {SkinLayerKind::scales, paint<scales>}, {SkinLayerKind::bricks, paint<bricks>},
+    {SkinLayerKind::cells, paint_cells},
+});
 
 // --- Decal ---
 

@@ -1,6 +1,8 @@
 // What each mood plays at every step. A voice that a step does not strike rings on.
 #include "engine/synth/music.h"
 
+#include "engine/base/table.h"
+
 #include <algorithm>
 
 namespace synth {
@@ -317,27 +319,27 @@ void play_silence(MusicState&, uint32_t) {}
 
 using enum Accents;
 
-constexpr std::array<Mood, mood_count> moods{{
+constexpr auto moods = table_by_kind<MusicMood::Stars, Mood>({
     // samples per step, steps per bar, second sections from bar, gentle, driving
-    {8820, 8, 2, false, false, None, play_silence},
-    {7938, 8, 8, true, false, None, play_hub},
-    {7056, 6, 8, true, false, Lead, play_waltz},
-    {6174, 7, 2, false, false, Lead, play_balkan},
-    {5512, 8, 2, false, false, Lead, play_storm},
-    {5953, 8, 2, false, true, LeadKickSnare, play_groove},
-    {6394, 8, 2, false, false, Lead, play_bossa},
-    {6615, 8, 1, false, false, Lead, play_heist},
-    {5733, 8, 4, false, true, LeadKick, play_quest},
-    {5292, 8, 2, false, true, LeadKick, play_raga},
-    {6835, 6, 8, true, false, Lead, play_barcarolle},
-    {5071, 8, 8, false, true, None, play_battle},
-    {8379, 8, 8, true, false, Lead, play_chant},
-    {5292, 8, 8, false, true, LeadKickSnare, play_street},
-    {4940, 8, 8, false, true, LeadKickSnare, play_synthwave},
-    {7276, 8, 8, true, false, None, play_dawn},
-    {6615, 8, 8, false, true, None, play_lofi},
-    {8820, 8, 8, true, false, None, play_stars},
-}};
+    {MusicMood::Silence, {8820, 8, 2, false, false, None, play_silence}},
+    {MusicMood::Hub, {7938, 8, 8, true, false, None, play_hub}},
+    {MusicMood::Waltz, {7056, 6, 8, true, false, Lead, play_waltz}},
+    {MusicMood::Balkan, {6174, 7, 2, false, false, Lead, play_balkan}},
+    {MusicMood::Storm, {5512, 8, 2, false, false, Lead, play_storm}},
+    {MusicMood::Groove, {5953, 8, 2, false, true, LeadKickSnare, play_groove}},
+    {MusicMood::Bossa, {6394, 8, 2, false, false, Lead, play_bossa}},
+    {MusicMood::Heist, {6615, 8, 1, false, false, Lead, play_heist}},
+    {MusicMood::Quest, {5733, 8, 4, false, true, LeadKick, play_quest}},
+    {MusicMood::Raga, {5292, 8, 2, false, true, LeadKick, play_raga}},
+    {MusicMood::Barcarolle, {6835, 6, 8, true, false, Lead, play_barcarolle}},
+    {MusicMood::Battle, {5071, 8, 8, false, true, None, play_battle}},
+    {MusicMood::Chant, {8379, 8, 8, true, false, Lead, play_chant}},
+    {MusicMood::Street, {5292, 8, 8, false, true, LeadKickSnare, play_street}},
+    {MusicMood::Synthwave, {4940, 8, 8, false, true, LeadKickSnare, play_synthwave}},
+    {MusicMood::Dawn, {7276, 8, 8, true, false, None, play_dawn}},
+    {MusicMood::Lofi, {6615, 8, 8, false, true, None, play_lofi}},
+    {MusicMood::Stars, {8820, 8, 8, true, false, None, play_stars}},
+});
 
 } // namespace
 

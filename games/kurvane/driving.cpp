@@ -1,4 +1,5 @@
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
@@ -126,8 +127,14 @@ void scrape_edge(KurvaneDriftGame& game, const NearestSample& at, Synth& synth) 
     warn_of_edge(game, is_raised(road), synth);
 }
 
-// By TrackPropKind; 0 stops nobody.
-constexpr std::array<float, TRACK_PROP_KINDS> PROP_RADII = {22, 22, 22, 0, 16, 11, 11, 7, 11, 0, 11, 11, 16, 18, 7};
+// 0 stops nobody.
+constexpr auto PROP_RADII = table_by_kind<TrackPropKind::FlagPole, float>({
+    {TrackPropKind::PinkShop, 22}, {TrackPropKind::CyanShop, 22}, {TrackPropKind::Pagoda, 22},
+    {TrackPropKind::ToriiGate, 0}, {TrackPropKind::Lighthouse, 16}, {TrackPropKind::BlossomTree, 11},
+    {TrackPropKind::GreenTree, 11}, {TrackPropKind::StreetLamp, 7}, {TrackPropKind::NitroCan, 11},
+    {TrackPropKind::Boat, 0}, {TrackPropKind::ItemBox, 11}, {TrackPropKind::Coin, 11}, {TrackPropKind::FanStand, 16},
+    {TrackPropKind::RamenShop, 18}, {TrackPropKind::FlagPole, 7},
+});
 
 void hold_off_props(KurvaneDriftGame& game) {
     RaceCar& car = game.race.player;

@@ -1,4 +1,5 @@
 #include "engine/base/core_worker.h"
+#include "engine/base/table.h"
 #include "engine/render/math.h"
 #include "engine/stack_engine/tint.h"
 #include "games/kurvane/tables.h"
@@ -317,11 +318,15 @@ struct Shadow {
     float strength = 0;
 };
 
-// By TrackPropKind.
-constexpr std::array<Shadow, TRACK_PROP_KINDS> SHADOWS = {{
-    {30, 0.38F}, {30, 0.38F}, {30, 0.38F}, {26, 0.36F}, {26, 0.36F}, {20, 0.30F}, {20, 0.30F}, {9, 0.24F},
-    {}, {}, {}, {}, {14, 0.28F}, {30, 0.38F}, {14, 0.28F},
-}};
+constexpr auto SHADOWS = table_by_kind<TrackPropKind::FlagPole, Shadow>({
+    {TrackPropKind::PinkShop, {30, 0.38F}}, {TrackPropKind::CyanShop, {30, 0.38F}},
+    {TrackPropKind::Pagoda, {30, 0.38F}}, {TrackPropKind::ToriiGate, {26, 0.36F}},
+    {TrackPropKind::Lighthouse, {26, 0.36F}}, {TrackPropKind::BlossomTree, {20, 0.30F}},
+    {TrackPropKind::GreenTree, {20, 0.30F}}, {TrackPropKind::StreetLamp, {9, 0.24F}}, {TrackPropKind::NitroCan, {}},
+    {TrackPropKind::Boat, {}}, {TrackPropKind::ItemBox, {}}, {TrackPropKind::Coin, {}},
+    {TrackPropKind::FanStand, {14, 0.28F}}, {TrackPropKind::RamenShop, {30, 0.38F}},
+    {TrackPropKind::FlagPole, {14, 0.28F}},
+});
 
 // Chevrons that point along the road.
 void paint_boost_pad(GroundMap& map, const BoostPad& pad) {

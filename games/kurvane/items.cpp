@@ -1,3 +1,4 @@
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
@@ -154,9 +155,14 @@ void take_star(KurvaneDriftGame& game, Synth& synth) {
     synth.push_tone_at(ToneWave::Square, 659, 1318, 0.18F, 0.1F, 0.08F);
 }
 
-// By RaceItem.
-constexpr std::array<void (*)(KurvaneDriftGame&, Synth&), ITEMS.size()> USES = {
-    nullptr, fire_rocket, drop_oil, send_emp_ring, raise_shield, take_star};
+constexpr auto USES = table_by_kind<RaceItem::Star, void (*)(KurvaneDriftGame&, Synth&)>({
+    {RaceItem::None, nullptr},
+    {RaceItem::Rocket, fire_rocket},
+    {RaceItem::OilMine, drop_oil},
+    {RaceItem::EmpRing, send_emp_ring},
+    {RaceItem::Shield, raise_shield},
+    {RaceItem::Star, take_star},
+});
 
 // --- Rockets ---
 

@@ -1,6 +1,7 @@
 // The pit wall, which pauses a race, and the results after it.
 #include "games/kurvane/screens.h"
 
+#include "engine/base/table.h"
 #include "engine/stack_engine/plot.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
@@ -74,7 +75,9 @@ void draw_tuning(const KurvaneDriftGame& game, Canvas& canvas) {
 }
 
 void draw_pit_buttons(const KurvaneDriftGame& game, Canvas& canvas) {
-    constexpr std::array<std::string_view, 3> SKIES = {"NIGHT", "SUNSET", "DAY"}; // by SkyPreset
+    constexpr auto SKIES = table_by_kind<SkyPreset::Day, std::string_view>({
+        {SkyPreset::Night, "NIGHT"}, {SkyPreset::Sunset, "SUNSET"}, {SkyPreset::Day, "DAY"},
+    });
     struct Choice {
         std::string_view title;
         std::string_view value;

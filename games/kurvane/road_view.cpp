@@ -1,6 +1,7 @@
 // Roads that stand above the ground plane, painted over it segment by segment.
 #include "games/kurvane/view.h"
 
+#include "engine/base/table.h"
 #include "engine/stack_engine/plot.h"
 #include "engine/stack_engine/tint.h"
 #include "games/kurvane/game.h"
@@ -28,12 +29,11 @@ struct RoadColours {
     uint32_t edge_line = 0;
     uint32_t centre_dash = 0;
 };
-// By SkyPreset.
-constexpr std::array<RoadColours, 3> ROAD_COLOURS = {{
-    {hex(0x474B58), hex(0x565B67), hex(0x3A3F4B), hex(0x8F949F), hex(0xB4B8BE), hex(0xBFA042)},
-    {hex(0x535867), hex(0x656A79), hex(0x444A58), hex(0xA8AEBA), hex(0xD4D7DE), hex(0xE0BC4D)},
-    {hex(0x5C6272), hex(0x707686), hex(0x4C5262), hex(0xBAC0CE), hex(0xEAEEF6), hex(0xF8D056)},
-}};
+constexpr auto ROAD_COLOURS = table_by_kind<SkyPreset::Day, RoadColours>({
+    {SkyPreset::Night, {hex(0x474B58), hex(0x565B67), hex(0x3A3F4B), hex(0x8F949F), hex(0xB4B8BE), hex(0xBFA042)}},
+    {SkyPreset::Sunset, {hex(0x535867), hex(0x656A79), hex(0x444A58), hex(0xA8AEBA), hex(0xD4D7DE), hex(0xE0BC4D)}},
+    {SkyPreset::Day, {hex(0x5C6272), hex(0x707686), hex(0x4C5262), hex(0xBAC0CE), hex(0xEAEEF6), hex(0xF8D056)}},
+});
 
 bool is_elevated(const TrackSample& sample) { return sample.z > ELEVATED_HEIGHT; }
 

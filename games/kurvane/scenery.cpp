@@ -1,3 +1,4 @@
+#include "engine/base/table.h"
 #include "engine/render/math.h"
 #include "engine/stack_engine/tint.h"
 #include "games/kurvane/models.h"
@@ -353,12 +354,16 @@ StackModel build_coin() {
     return coin;
 }
 
-// By TrackPropKind.
-constexpr std::array<StackModel (*)(), TRACK_PROP_KINDS> BUILDERS = {
-    build_pink_shop, build_cyan_shop, build_pagoda, build_torii_gate, build_lighthouse,
-    build_blossom_tree, build_green_tree, build_street_lamp, build_nitro_can, build_boat,
-    build_item_box, build_coin, build_fan_stand, build_ramen_shop, build_flag_pole,
-};
+constexpr auto BUILDERS = table_by_kind<TrackPropKind::FlagPole, StackModel (*)()>({
+    {TrackPropKind::PinkShop, build_pink_shop}, {TrackPropKind::CyanShop, build_cyan_shop},
+    {TrackPropKind::Pagoda, build_pagoda}, {TrackPropKind::ToriiGate, build_torii_gate},
+    {TrackPropKind::Lighthouse, build_lighthouse}, {TrackPropKind::BlossomTree, build_blossom_tree},
+    {TrackPropKind::GreenTree, build_green_tree}, {TrackPropKind::StreetLamp, build_street_lamp},
+    {TrackPropKind::NitroCan, build_nitro_can}, {TrackPropKind::Boat, build_boat},
+    {TrackPropKind::ItemBox, build_item_box}, {TrackPropKind::Coin, build_coin},
+    {TrackPropKind::FanStand, build_fan_stand}, {TrackPropKind::RamenShop, build_ramen_shop},
+    {TrackPropKind::FlagPole, build_flag_pole},
+});
 
 } // namespace
 

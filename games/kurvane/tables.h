@@ -2,6 +2,7 @@
 // pixels, prices are yen.
 #pragma once
 
+#include "engine/base/table.h"
 #include "engine/render/colour.h"
 #include "engine/save/career.h"
 
@@ -36,7 +37,6 @@ struct CarSpec {
     std::string_view name;
     std::string_view car_class;
     std::string_view perk;
-    std::string_view perk_text;
     uint32_t price = 0;
     uint32_t colour = 0; // of the body
     // 0 to 100. Speed and drift count in a race, the others are only shown.
@@ -55,7 +55,6 @@ enum class SkyPreset : uint8_t { Night, Sunset, Day }; // the order of stack_eng
 struct StageSpec {
     std::string_view name;
     std::string_view short_name;
-    std::string_view features;
     uint32_t price = 0;
     float rival_skill = 0;     // added to the rivals' pace
     uint8_t scenery_style = 0; // 0 to 3: landmarks and colours of the ground
@@ -82,64 +81,63 @@ constexpr uint32_t hex(uint32_t rrggbb) { return colour::swap_red_blue(rrggbb) |
 inline constexpr uint32_t WHITE = hex(0xFFFFFF);
 
 inline constexpr std::array<CarSpec, 6> CAR_TABLE = {{
-    {"HARU", "PANDA COUPE '86", "DRIFT COUPE", "APEX MASTER", "+25% Drift & Apex Score",
+    {"HARU", "PANDA COUPE '86", "DRIFT COUPE", "APEX MASTER",
      0, colour::pixel(242, 242, 248), 70, 84, 72, 66, {3, 5, 3, 3, 3}, {.drift_score = 1.25F}},
-    {"GORO", "KURVANE PICKUP '88", "PICKUP TRUCK", "IRON BULLBAR", "Heavy Ram + No Off-Road Slow",
+    {"GORO", "KURVANE PICKUP '88", "PICKUP TRUCK", "IRON BULLBAR",
      420, colour::pixel(246, 146, 54), 74, 70, 80, 95, {3, 3, 4, 4, 5},
      {.ram_freeze = 0.07F, .holds_off_road = true, .is_heavy = true}},
-    {"SUMI", "MIDNIGHT ROTARY", "ROTARY COUPE", "ROTARY SURGE", "+25% Nitro Boost Duration",
+    {"SUMI", "MIDNIGHT ROTARY", "ROTARY COUPE", "ROTARY SURGE",
      850, colour::pixel(236, 62, 68), 83, 80, 90, 60, {4, 4, 5, 3, 2}, {.nitro_time = 1.25F}},
-    {"SORA", "THUNDER AWD '89", "AWD LEGEND", "TORQUE SPLIT", "All-Grip + Heavy Nitro Ram",
+    {"SORA", "THUNDER AWD '89", "AWD LEGEND", "TORQUE SPLIT",
      1350, colour::pixel(54, 212, 248), 86, 76, 82, 88, {5, 4, 4, 3, 4},
      {.holds_off_road = true, .is_heavy = true}},
-    {"HANA", "SAKURA KEI-VAN", "RALLY KEI-VAN", "LUCKY DRIFT", "+25% Nitro Can & Lucky Items",
+    {"HANA", "SAKURA KEI-VAN", "RALLY KEI-VAN", "LUCKY DRIFT",
      1850, colour::pixel(255, 134, 186), 78, 96, 84, 72, {3, 5, 4, 5, 3}, {.can_fill = 1.25F, .is_lucky = true}},
-    {"RYO", "OBSIDIAN TEMPEST GT", "SUPERCAR", "KURVANE KING", "Starts w/ Full Nitro + Shield",
+    {"RYO", "OBSIDIAN TEMPEST GT", "SUPERCAR", "KURVANE KING",
      2900, colour::pixel(255, 206, 76), 96, 90, 94, 84, {5, 5, 5, 5, 4}, {.starts_armed = true}},
 }};
 
-// By UpgradePart.
-inline constexpr std::array<UpgradeSpec, 5> UPGRADES = {{
-    {"TWIN TURBO", "+7% Top Speed & Accel per Lv", colour::pixel(255, 108, 78)},
-    {"COILOVERS", "Sharper Drift & Faster Mini-Turbo", colour::pixel(255, 206, 76)},
-    {"NITRO INJECT", "+12% Nitro Power & Pickup Fill", colour::pixel(68, 236, 255)},
-    {"ITEM RACK", "+15% Shield/Star & Faster Rockets", colour::pixel(248, 118, 214)},
-    {"CHASSIS ARMOR", "Less Spinout Stun & Heavy Ram", colour::pixel(98, 244, 168)},
-}};
+inline constexpr auto UPGRADES = table_by_kind<UpgradePart::ChassisArmor, UpgradeSpec>({
+    {UpgradePart::Turbo, {"TWIN TURBO", "+7% Top Speed & Accel per Lv", colour::pixel(255, 108, 78)}},
+    {UpgradePart::Coilovers, {"COILOVERS", "Sharper Drift & Faster Mini-Turbo", colour::pixel(255, 206, 76)}},
+    {UpgradePart::NitroInject, {"NITRO INJECT", "+12% Nitro Power & Pickup Fill", colour::pixel(68, 236, 255)}},
+    {UpgradePart::ItemRack, {"ITEM RACK", "+15% Shield/Star & Faster Rockets", colour::pixel(248, 118, 214)}},
+    {UpgradePart::ChassisArmor, {"CHASSIS ARMOR", "Less Spinout Stun & Heavy Ram", colour::pixel(98, 244, 168)}},
+});
 
 // From each level to the next.
 inline constexpr std::array<uint32_t, 5> UPGRADE_PRICES = {120, 240, 420, 680, 1000};
 
 inline constexpr std::array<StageSpec, 6> STAGE_TABLE = {{
-    {"HARBOR NEON KURVANE", "HARBOR NEON", "Harbor Bridges · Ramen Shops · Cheering Fans",
+    {"HARBOR NEON KURVANE", "HARBOR NEON",
      0, 0, 0, SkyPreset::Night, false, false, true, true},
-    {"SAKURA SHRINE PASS", "SAKURA PASS", "River Bridge · Circular Flyover · Summit Sprint",
+    {"SAKURA SHRINE PASS", "SAKURA PASS",
      450, 0.03F, 1, SkyPreset::Sunset, true, false, false, true},
-    {"BAYSHORE EXPRESSWAY", "BAYSHORE EXP", "270-Deg Highway Flyover Loop · Bay Bridges",
+    {"BAYSHORE EXPRESSWAY", "BAYSHORE EXP",
      800, 0.06F, 2, SkyPreset::Day, false, false, true, true},
-    {"SHIBUYA RAIN LOOP", "SHIBUYA RAIN", "Downtown Skyway Flyover · Crosswalks · Shops",
+    {"SHIBUYA RAIN LOOP", "SHIBUYA RAIN",
      1200, 0.09F, 3, SkyPreset::Night, false, false, false, false},
-    {"HAKONE SUMMIT RUN", "HAKONE RUN", "Gorge Bridge · Alpine Circular Flyover Sprint",
+    {"HAKONE SUMMIT RUN", "HAKONE RUN",
      1700, 0.12F, 1, SkyPreset::Sunset, true, true, false, true},
-    {"MIDNIGHT EMPEROR GP", "EMPEROR GP", "Grand Finale · Bay Bridges · Circular Flyover",
+    {"MIDNIGHT EMPEROR GP", "EMPEROR GP",
      2300, 0.15F, 3, SkyPreset::Night, false, true, true, true},
 }};
 inline constexpr uint32_t LAST_STAGE = STAGE_TABLE.size() - 1;
 
-// By SkyPreset.
-inline constexpr std::array<std::string_view, 3> SKY_NAMES = {
-    "Midnight Neon Rain", "Golden Kurvane Sunset", "Coastal Daylight",
-};
+inline constexpr auto SKY_NAMES = table_by_kind<SkyPreset::Day, std::string_view>({
+    {SkyPreset::Night, "Midnight Neon Rain"},
+    {SkyPreset::Sunset, "Golden Kurvane Sunset"},
+    {SkyPreset::Day, "Coastal Daylight"},
+});
 
-// By RaceItem.
-inline constexpr std::array<RaceItemSpec, 6> ITEMS = {{
-    {"EMPTY", colour::pixel(130, 142, 168)},
-    {"ROCKET", colour::pixel(255, 86, 78)},
-    {"OIL MINE", colour::pixel(255, 198, 72)},
-    {"EMP RING", colour::pixel(76, 238, 255)},
-    {"SHIELD", colour::pixel(96, 248, 178)},
-    {"STAR!", colour::pixel(255, 134, 244)},
-}};
+inline constexpr auto ITEMS = table_by_kind<RaceItem::Star, RaceItemSpec>({
+    {RaceItem::None, {"EMPTY", colour::pixel(130, 142, 168)}},
+    {RaceItem::Rocket, {"ROCKET", colour::pixel(255, 86, 78)}},
+    {RaceItem::OilMine, {"OIL MINE", colour::pixel(255, 198, 72)}},
+    {RaceItem::EmpRing, {"EMP RING", colour::pixel(76, 238, 255)}},
+    {RaceItem::Shield, {"SHIELD", colour::pixel(96, 248, 178)}},
+    {RaceItem::Star, {"STAR!", colour::pixel(255, 134, 244)}},
+});
 
 constexpr std::string_view course_kind(const StageSpec& stage) { return stage.is_sprint ? "SPRINT" : "CIRCUIT"; }
 

@@ -1,3 +1,4 @@
+#include "engine/base/table.h"
 #include "engine/synth/synth.h"
 #include "games/grellmoor/sim/sim.h"
 
@@ -13,22 +14,22 @@ namespace {
 constexpr float LANDING_Y = GROUND_Y - 1;
 constexpr size_t MAX_PARTICLES = 500;
 
-// Seconds, by ParticleKind.
+// Seconds.
 struct LifeSpan {
     float shortest = 0;
     float range = 0;
 };
-constexpr std::array<LifeSpan, 9> LIFE_SPANS = {{
-    {0.6F, 0.6F},
-    {0.4F, 0.5F},
-    {1.4F, 1.2F},
-    {0.4F, 0.5F},
-    {0.4F, 0.5F},
-    {0.4F, 0.5F},
-    {0.6F, 0.6F},
-    {0.35F, 0.25F},
-    {0.6F, 0.6F},
-}};
+constexpr auto LIFE_SPANS = table_by_kind<ParticleKind::Puff, LifeSpan>({
+    {ParticleKind::Dust, {0.6F, 0.6F}},
+    {ParticleKind::Chip, {0.4F, 0.5F}},
+    {ParticleKind::Leaf, {1.4F, 1.2F}},
+    {ParticleKind::Spark, {0.4F, 0.5F}},
+    {ParticleKind::Ember, {0.4F, 0.5F}},
+    {ParticleKind::Spatter, {0.4F, 0.5F}},
+    {ParticleKind::Ash, {0.6F, 0.6F}},
+    {ParticleKind::Sparkle, {0.35F, 0.25F}},
+    {ParticleKind::Puff, {0.6F, 0.6F}},
+});
 
 void accelerate(Particle& particle, float dt) {
     switch (particle.kind) {

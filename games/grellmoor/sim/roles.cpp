@@ -1,6 +1,7 @@
 #include "games/grellmoor/sim/roles.h"
 
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/synth/synth.h"
 #include "games/grellmoor/sim/nearest.h"
 #include "games/grellmoor/sim/structures.h"
@@ -423,8 +424,13 @@ void live_as_farmer(const Turn& turn) {
     start_swing(farmer);
 }
 
-// By SubjectRole.
-constexpr std::array ROLES = {live_as_vagrant, live_as_villager, live_as_archer, live_as_builder, live_as_farmer};
+constexpr auto ROLES = table_by_kind<SubjectRole::Farmer, void (*)(const Turn& turn)>({
+    {SubjectRole::Vagrant, live_as_vagrant},
+    {SubjectRole::Villager, live_as_villager},
+    {SubjectRole::Archer, live_as_archer},
+    {SubjectRole::Builder, live_as_builder},
+    {SubjectRole::Farmer, live_as_farmer},
+});
 
 } // namespace
 

@@ -1,4 +1,5 @@
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/figure/phase.h"
 #include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
@@ -166,8 +167,14 @@ void rear(Kingdom& kingdom, const Reins&, Synth&, float dt) {
     if (monarch.rear_time > 0.8F) halt(monarch);
 }
 
-// By MountGait.
-constexpr std::array GAITS = {walk, gallop, stand, eat, rear};
+using Gait = void (*)(Kingdom& kingdom, const Reins& reins, Synth& synth, float dt);
+constexpr auto GAITS = table_by_kind<MountGait::Rear, Gait>({
+    {MountGait::Walk, walk},
+    {MountGait::Gallop, gallop},
+    {MountGait::Stand, stand},
+    {MountGait::Eat, eat},
+    {MountGait::Rear, rear},
+});
 
 // --- Movement ---
 

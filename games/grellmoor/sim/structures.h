@@ -1,6 +1,7 @@
 // The measures of everything that is built or felled. The art is painted to them, and the rules count by them.
 #pragma once
 
+#include "engine/base/table.h"
 #include "games/grellmoor/sim/hash.h"
 
 #include <array>
@@ -37,17 +38,17 @@ struct StructurePlan {
     constexpr std::span<const RowRange> slices() const { return std::span(rows).first(slice_count); }
 };
 
-inline constexpr std::array<StructurePlan, STRUCTURE_COUNT> STRUCTURE_PLANS = {{
-    {22, 13, 2, {{{7, 13}, {0, 7}}}},
-    {20, 30, 3, {{{20, 30}, {10, 20}, {0, 10}}}},
-    {24, 40, 4, {{{30, 40}, {20, 30}, {10, 20}, {0, 10}}}},
-    {30, 52, 5, {{{42, 52}, {32, 42}, {21, 32}, {11, 21}, {0, 11}}}},
-    {40, 56, 3, {{{27, 56}, {14, 27}, {0, 14}}}},
-    {66, 64, 4, {{{50, 64}, {33, 50}, {17, 33}, {0, 17}}}},
-    {92, 96, 5, {{{74, 96}, {56, 74}, {37, 56}, {19, 37}, {0, 19}}}},
-    {20, 50, 4, {{{38, 50}, {25, 38}, {13, 25}, {0, 13}}}},
-    {30, 34, 3, {{{20, 34}, {10, 20}, {0, 10}}}},
-}};
+inline constexpr auto STRUCTURE_PLANS = table_by_kind<Structure::Farm, StructurePlan>({
+    {Structure::Wall1, {22, 13, 2, {{{7, 13}, {0, 7}}}}},
+    {Structure::Wall2, {20, 30, 3, {{{20, 30}, {10, 20}, {0, 10}}}}},
+    {Structure::Wall3, {24, 40, 4, {{{30, 40}, {20, 30}, {10, 20}, {0, 10}}}}},
+    {Structure::Wall4, {30, 52, 5, {{{42, 52}, {32, 42}, {21, 32}, {11, 21}, {0, 11}}}}},
+    {Structure::Keep1, {40, 56, 3, {{{27, 56}, {14, 27}, {0, 14}}}}},
+    {Structure::Keep2, {66, 64, 4, {{{50, 64}, {33, 50}, {17, 33}, {0, 17}}}}},
+    {Structure::Keep3, {92, 96, 5, {{{74, 96}, {56, 74}, {37, 56}, {19, 37}, {0, 19}}}}},
+    {Structure::Tower, {20, 50, 4, {{{38, 50}, {25, 38}, {13, 25}, {0, 13}}}}},
+    {Structure::Farm, {30, 34, 3, {{{20, 34}, {10, 20}, {0, 10}}}}},
+});
 constexpr const StructurePlan& plan_of(Structure structure) { return STRUCTURE_PLANS[static_cast<size_t>(structure)]; }
 
 // --- Trees ---

@@ -1,3 +1,4 @@
+#include "engine/base/table.h"
 #include "games/grellmoor/view/art.h"
 #include "games/grellmoor/view/sketch.h"
 
@@ -259,12 +260,11 @@ void draw_farmhouse(Sketch& sketch) {
     add_window(sketch, 22, 20);
 }
 
-// In the order of Structure.
-constexpr std::array<void (*)(Sketch&), STRUCTURE_COUNT> PAINTERS = {
-    draw_mound,      draw_palisade, draw_stone_wall, draw_rampart, //
-    draw_hall,       draw_stronghold, draw_castle,                 //
-    draw_watchtower, draw_farmhouse,
-};
+constexpr auto PAINTERS = table_by_kind<Structure::Farm, void (*)(Sketch&)>({
+    {Structure::Wall1, draw_mound}, {Structure::Wall2, draw_palisade}, {Structure::Wall3, draw_stone_wall},
+    {Structure::Wall4, draw_rampart}, {Structure::Keep1, draw_hall}, {Structure::Keep2, draw_stronghold},
+    {Structure::Keep3, draw_castle}, {Structure::Tower, draw_watchtower}, {Structure::Farm, draw_farmhouse},
+});
 
 // --- Scaffolds ---
 

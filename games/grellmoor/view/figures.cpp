@@ -1,4 +1,5 @@
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "games/grellmoor/sim/sim.h"
 #include "games/grellmoor/view/view.h"
 
@@ -20,8 +21,10 @@ constexpr uint32_t WOOD = 0x7E5430;
 constexpr uint32_t STEEL = 0x9AA4B0;
 constexpr uint32_t BOWSTRING = 0x948670;
 
-// By SubjectRole.
-constexpr std::array<uint32_t, 5> LIMB_COLOURS = {0x2A2420, 0x43301F, 0x253F22, 0x43301F, 0x4A4038};
+constexpr auto LIMB_COLOURS = table_by_kind<SubjectRole::Farmer, uint32_t>({
+    {SubjectRole::Vagrant, 0x2A2420}, {SubjectRole::Villager, 0x43301F}, {SubjectRole::Archer, 0x253F22},
+    {SubjectRole::Builder, 0x43301F}, {SubjectRole::Farmer, 0x4A4038},
+});
 
 // Seeds are so large that a 32-bit sum would lose the time.
 float seeded_wave(float angle, uint32_t seed) {
@@ -126,9 +129,11 @@ Pose resting_pose(const Subject&, float) { return {{9, 0}, {9, 1}, 0, {0.7F, 1.4
 
 Pose cowering_pose(const Subject&, float) { return {{0, 0}, {0, 0}, 0, {2.4F, 2}, {2.2F, 2.2F}, 2}; }
 
-// By SubjectState.
-constexpr std::array POSES = {idle_pose,    walking_pose,   running_pose, working_pose, shooting_pose,
-                              joining_pose, equipping_pose, resting_pose, cowering_pose};
+constexpr auto POSES = table_by_kind<SubjectState::Cower, Pose (*)(const Subject& subject, float time)>({
+    {SubjectState::Stand, idle_pose}, {SubjectState::Stroll, walking_pose}, {SubjectState::Hurry, running_pose},
+    {SubjectState::Work, working_pose}, {SubjectState::Shoot, shooting_pose}, {SubjectState::Join, joining_pose},
+    {SubjectState::Equip, equipping_pose}, {SubjectState::Rest, resting_pose}, {SubjectState::Cower, cowering_pose},
+});
 
 // --- Limbs ---
 

@@ -2,6 +2,7 @@
 // written over the finished picture.
 #pragma once
 
+#include "engine/base/table.h"
 #include "engine/base/vec.h"
 #include "engine/pixel_core/pixel_core.h"
 #include "engine/render/canvas.h"
@@ -48,16 +49,16 @@ struct LampLight {
     bool fire = false; // flickers and casts shadows
 };
 
-inline constexpr std::array<LampLight, 8> LAMPS = {{
-    {{0.4341537F, 0.0684782F, 0.3231432F}, 70, 0.9F, false},
-    {{0.8713673F, 0.2541522F, 0.0512695F}, 56, 1.3F, true},
-    {{0.8713673F, 0.3231432F, 0.0648033F}, 88, 1.6F, true},
-    {{0.8713673F, 0.3231432F, 0.0648033F}, 60, 1.2F, true},
-    {{0.8713673F, 0.3231432F, 0.0648033F}, 54, 1.1F, true},
-    {{1.0F, 0.4341537F, 0.1169707F}, 80, 1.5F, true},
-    {{1.0F, 0.1022F, 0.1946F}, 34, 0.6F, false},
-    {{1.0F, 0.1022F, 0.1946F}, 22, 0.6F, false},
-}};
+inline constexpr auto LAMPS = table_by_kind<Lamp::SmallMurk, LampLight>({
+    {Lamp::Rift, {{0.4341537F, 0.0684782F, 0.3231432F}, 70, 0.9F, false}},
+    {Lamp::CampFire, {{0.8713673F, 0.2541522F, 0.0512695F}, 56, 1.3F, true}},
+    {Lamp::HearthFire, {{0.8713673F, 0.3231432F, 0.0648033F}, 88, 1.6F, true}},
+    {Lamp::Brazier, {{0.8713673F, 0.3231432F, 0.0648033F}, 60, 1.2F, true}},
+    {Lamp::WallTorch, {{0.8713673F, 0.3231432F, 0.0648033F}, 54, 1.1F, true}},
+    {Lamp::RulerTorch, {{1.0F, 0.4341537F, 0.1169707F}, 80, 1.5F, true}},
+    {Lamp::LargeMurk, {{1.0F, 0.1022F, 0.1946F}, 34, 0.6F, false}},
+    {Lamp::SmallMurk, {{1.0F, 0.1022F, 0.1946F}, 22, 0.6F, false}},
+});
 
 // `strength` scales its reach and its light. (frame.cpp)
 void add_light(Scene& scene, Lamp lamp, float x, float y, float strength = 1);
