@@ -219,6 +219,11 @@ TEST_F(ServerReplies, TakesWhatLoadsAsBothForWhatTheLibraryCallsIt) {
         const std::optional<StudioExit> exit = receive(reply::CartDownloaded{listed, std::string(BOTH), false});
         ASSERT_TRUE(exit);
         EXPECT_EQ(exit->kind, kind);
+
+        studio.share_after_download = true;
+        studio.screen = StudioScreen::OnlineLibrary;
+        receive(reply::CartDownloaded{listed, std::string(BOTH), false});
+        EXPECT_EQ(studio.screen == StudioScreen::SharePost, !is_loop);
     }
 }
 
