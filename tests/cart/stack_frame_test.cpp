@@ -277,6 +277,10 @@ TEST(StackArcade, ShowsPopupsAndTheWordsOfDoors) {
     ArcadeWorld world;
     world.game.record.loop = true;
     world.add_prop(PropKind::doorway, 1);
+    world.game.record.id = "house-room-2"; // a room above another
+    EXPECT_EQ(modes::words_over(world.game).at(0).text, "EXIT");
+    world.game.record.id = "haunted-room-of-doom"; // a title
+    EXPECT_EQ(modes::words_over(world.game).at(0).text, "ENTER");
     const uint32_t sign = modes::words_over(world.game).at(0).colour;
     EXPECT_EQ(world.drawn(196 - font::text_width("ENTER") / 2, 95), sign);
     world.game.popups = {{.text = "+10", .at = {-5, 0}, .height = 1, .colour = RED}};
