@@ -26,8 +26,8 @@ std::optional<BoxTag> tag_of(const CartProp& prop) {
 Random Site::stream(uint64_t rule, std::string_view id) const { return arch::stream(plan.seed ^ rule, id); }
 
 Site realise_plan(const WorldPlan& plan, const TownPalette& palette, const std::vector<CartProp>& cart_props,
-                  const spatial::ObstacleSet& obstacles, float half_w, float half_h) {
-    Site site{plan, palette, cart_props, obstacles, half_w, half_h};
+                  const spatial::ObstacleSet& obstacles, float half_w, float half_h, bool round) {
+    Site site{plan, palette, cart_props, obstacles, half_w, half_h, round};
     for (const CartProp& prop : cart_props) {
         if (const auto tag = tag_of(prop)) site.index.insert(prop.x, prop.y, prop.w / 2, prop.d / 2, *tag);
     }

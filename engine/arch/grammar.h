@@ -55,6 +55,7 @@ struct Site {
     const spatial::ObstacleSet& obstacles;
     float half_w = 0; // of the arena
     float half_h = 0;
+    bool round = false;
 
     // Still to be built: the plan's own and what enclosures and districts add.
     std::vector<PlanBuilding> buildings = plan.buildings;
@@ -79,7 +80,7 @@ struct Site {
 };
 
 Site realise_plan(const WorldPlan& plan, const TownPalette& palette, const std::vector<CartProp>& cart_props,
-                  const spatial::ObstacleSet& obstacles, float half_w, float half_h);
+                  const spatial::ObstacleSet& obstacles, float half_w, float half_h, bool round = false);
 
 // Its steps, in their order.
 void build_mountains(Site& site);

@@ -124,6 +124,7 @@ public:
         constexpr float GAP = 0.55F; // water that ends so near the edge ends there
         record_.arena.half_w = site.half_w - GAP;
         record_.arena.half_h = site.half_h - GAP;
+        record_.arena.round = site.round;
         for (const Waterway& water : site.plan.waterways) {
             if (water.points.size() < 2) props_.push_back(pond_prop(water, {}));
             else record_.waters.push_back({water.points, water.width / 2, {}});

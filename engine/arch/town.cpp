@@ -135,7 +135,8 @@ std::vector<CartRecord> build_interiors(const WorldPlan& plan, const std::vector
 TownResult build_town(const WorldPlan& plan, const CartRecord& cart) {
     const TownPalette palette = choose_palette(plan);
     const spatial::ObstacleSet obstacles = find_obstacles(plan, cart);
-    Site site = realise_plan(plan, palette, cart.props, obstacles, cart.arena.half_w, cart.arena.half_h);
+    const CartArena& arena = cart.arena;
+    Site site = realise_plan(plan, palette, cart.props, obstacles, arena.half_w, arena.half_h, arena.round);
     std::vector<CartRecord> interiors = build_interiors(plan, site.records, palette, cart);
     decor::layout(plan, cart, palette, site.anchors, site.paths, obstacles, site.props, site.index);
 

@@ -101,8 +101,10 @@ std::string plan_rivers(uint64_t seed) {
         text::append(rivers, R"({}{{"points": [[{}, {}], [{}, {}]], "width": {}}})", i > 0 ? ", " : "", from.x, from.y,
                      to.x, to.y, between(2, 5));
     }
-    return text::format(R"({{"arena": {{"half_w": {}, "half_h": {}}}, "world": {{"seed": {}, "waterways": [{}]}}}})",
-                        half_w, half_h, random.below(1000), rivers);
+    const std::string_view shape = random.below(4) == 0 ? "round" : "square";
+    return text::format(R"({{"arena": {{"half_w": {}, "half_h": {}, "shape": "{}"}},
+                            "world": {{"seed": {}, "waterways": [{}]}}}})",
+                        half_w, half_h, shape, random.below(1000), rivers);
 }
 
 // The ground beside the waters to which no way leads.
@@ -112,7 +114,8 @@ std::string find_lost_ground(const std::string& json) {
     std::string lost;
     for (float x = 2 - cart.arena.half_w; x < cart.arena.half_w - 1.5F; x += 1.5F) {
         for (float y = 2 - cart.arena.half_h; y < cart.arena.half_h - 1.5F; y += 1.5F) {
-            const bool dry = std::ranges::all_of(cart.waters, [&](const WaterRibbon& water) {
+            const bool dry = cart::in_arena(cart, {x, y}, 1.5F) &&
+                             std::ranges::all_of(cart.waters, [&](const WaterRibbon& water) {
                 return spatial::distance_to_polyline({x, y}, water.points) > water.half_width + 1;
             });
             const auto is_near = [&](Vec2 place) { return length(place - Vec2{x, y}) < 1.5F; };
