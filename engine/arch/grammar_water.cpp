@@ -191,13 +191,17 @@ float way_along(const std::vector<Vec2>& line) {
     return whole;
 }
 
-// No longer than from bank to bank, but over all the water there: two can lie in each other.
+// No longer than from bank to bank, but over all the water there (two can lie in each other), and over strips of ground
+// without room for its landing.
 Ford fitted(const std::vector<Bed>& beds, Ford ford) {
     constexpr float LONGEST = 20, STEP = 0.5F;
     const Vec2 way = ford.water_along_y ? Vec2{1, 0} : Vec2{0, 1};
     ford.span = 0;
     for (const float side : {-1.0F, 1.0F}) {
-        while (ford.span < LONGEST && is_in_water(beds, ford.at + ford.half_bridge() * side, 0.4F)) {
+        const auto is_wet = [&](float away, float reach) {
+            return is_in_water(beds, ford.at + (ford.half_bridge() + way * away) * side, reach);
+        };
+        while (ford.span < LONGEST && (is_wet(0, 0.4F) || is_wet(ford.landing, 0))) {
             ford.span += STEP;
             ford.at = ford.at + way * (side * STEP / 2);
         }
@@ -209,13 +213,14 @@ Ford fitted(const std::vector<Bed>& beds, Ford ford) {
 // banks. A coast has only one.
 void add_missing_fords(const Site& site, std::vector<Bed>& beds) {
     Ground ground(site, beds);
-    for (const float landing : {1.5F, 0.5F}) { // where there is no room, a little will do
+    constexpr float USUAL = 1.5F, NARROW = 0.5F, WIDE = 3; // units of ground behind a bridge's ends
+    for (const float landing : {USUAL, NARROW, WIDE}) {
         for (Bed& bed : beds) {
             const float middle = way_along(bed.line) / 2;
             for (float aside = 0; aside < middle; aside = aside > 0 ? -aside : 1 - aside) {
                 Ford ford = ford_along(bed, middle + aside);
-                if (landing < 1) ford = fitted(beds, ford);
                 ford.landing = landing;
+                if (landing != USUAL) ford = fitted(beds, ford);
                 if (ground.is_missing(ford) && ground.add_bridge(ford)) bed.fords.push_back(ford);
             }
         }
