@@ -41,8 +41,10 @@ Result<ScriptValue> shadow(SceneHost& host, ScriptArgs args) {
     const float radius = number_arg(args, 3, 0.5F) * host.placement().scale;
     const ScriptTable* options = call.options(4);
     const Vec3 at = place_point(host, {x, y, z});
-    host.target.cast_shadow_blob(num::to_u8(opt_number(options, "strength", 1)), at.x, at.y, at.z, radius,
-                                 opt_number(options, "dither", 0.42F));
+    constexpr float FLOOR = 0.3F; // what is lower is a height over the ground
+    const GroundScope ground(host.target, at.z < FLOOR ? host.target.ground_height : standing_height(host, at));
+    host.target.cast_shadow_blob(num::to_u8(opt_number(options, "strength", 1)), at.x, at.y,
+                                 host.target.above_ground(at.z), radius, opt_number(options, "dither", 0.42F));
     host.samples.charge(ball_samples(host, radius));
     TRY(check_samples(host));
     return ScriptValue();

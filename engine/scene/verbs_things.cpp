@@ -39,17 +39,6 @@ void charge_model(SceneHost& host, uint64_t price, Vec3 at, float scale) {
     host.samples.charge_estimate(static_cast<float>(price) * size * size);
 }
 
-// Who stands on something that was built casts a shadow on it; all others on the ground far below.
-float standing_height(const RenderContext& view, Vec3 at) {
-    const Projected foot = view.project(at.x, at.y, at.z);
-    const bool in_view = foot.x >= 0 && foot.x < FRAME_WIDTH && foot.y >= 0 && foot.y < FRAME_HEIGHT;
-    if (!in_view) return view.ground_height;
-    const int x = static_cast<int>(foot.x), y = static_cast<int>(foot.y);
-    const float baked = view.static_depth.at(x, y);
-    const float below = baked > EMPTY_BELOW ? baked : view.frame_depth.at(x, y); // during the bake
-    return std::abs(below - foot.depth) < 0.5F ? at.z : view.ground_height;
-}
-
 } // namespace
 
 // --- Nature ---
@@ -199,7 +188,7 @@ Result<ScriptValue> figure(SceneHost& host, ScriptArgs args) {
 
     const Vec3 ground = place_point(host, {x, y, 0});
     const Vec3 feet{ground.x, ground.y, pose.values[FigurePose::BASE_Z]};
-    const GroundScope standing(host.target, standing_height(host.target, feet));
+    const GroundScope standing(host.target, standing_height(host, feet));
     const FigureJoints joints = host.target.draw_figure(pose, colours, feet.x, feet.y, yaw);
     charge_model(host, 900, feet, pose.values[FigurePose::SCALE]);
     TRY(call.charge(standing_box(feet, 0.4F, 1.8F)));
@@ -283,7 +272,7 @@ Result<ScriptValue> creature(SceneHost& host, ScriptArgs args) {
                             .facing = number_arg(args, 4, 0) + host.placement().yaw,
                             .size = opt_number(options, "scale", 1) * host.placement().scale,
                             .phase = TRY(loop_phase(options, "creature", host.time))};
-    const GroundScope standing(host.target, standing_height(host.target, place.at));
+    const GroundScope standing(host.target, standing_height(host, place.at));
     TRY(tabby ? draw_tabby(call, place) : draw_animal(call, *animal, place));
     return call.charge(standing_box(place.at, place.size, 1.4F * place.size), !tabby && animal->flies);
 }
@@ -315,7 +304,7 @@ Result<ScriptValue> vehicle(SceneHost& host, ScriptArgs args) {
     const float yaw = number_arg(args, 4, 0) + host.placement().yaw;
     const PartOptions options = TRY(read_part_options(host, call.options(5), "vehicle"));
     const Vec3 at = place_point(host, {x, y, z});
-    const GroundScope standing(host.target, standing_height(host.target, at));
+    const GroundScope standing(host.target, standing_height(host, at));
     if (!kit::draw_vehicle(host.target, host.samples, kind, at, yaw, options)) {
         return fail("vehicle: unknown kind '{}' (car, van, carriage, broom)", kind);
     }

@@ -82,10 +82,11 @@ TEST(Scene, WhoStandsOnHigherGroundHasTheShadowThere) {
         const Projected at = context.project(1.05F, -0.32F, 3); // of what is one unit up
         return colour::red(context.frame_colour.at(static_cast<int>(at.x), static_cast<int>(at.y)));
     };
-    const std::string_view somebody = "figure(0, 0, 3)";
     const uint32_t bare = colour_beside("", "");
-    EXPECT_LT(colour_beside(somebody, ""), bare * 3 / 4);
-    EXPECT_LT(colour_beside("", somebody), bare * 3 / 4);
+    for (const std::string_view somebody : {"figure(0, 0, 3)", "shadow(1.05, -0.32, 3)"}) {
+        EXPECT_LT(colour_beside(somebody, ""), bare * 3 / 4) << somebody;
+        EXPECT_LT(colour_beside("", somebody), bare * 3 / 4) << somebody;
+    }
 }
 
 TEST(Scene, EveryEngineShowsItsPaperWithoutADrawFunction) {
