@@ -27,6 +27,7 @@ struct CoreCart;
 struct StackCart;
 struct TileCache;
 struct VoxelWorld;
+struct WalkGrid;
 struct WorldCanvas;
 struct OrchardNav;
 struct ScriptProgram;
@@ -147,6 +148,7 @@ public:
     uint32_t wave = 1;
 
     // The stage; set by every restart
+    uint32_t score_before = 0; // what the stages before gave
     uint32_t lives = 3;
     uint32_t collected = 0;
     uint32_t defeated = 0;
@@ -184,6 +186,7 @@ public:
     std::vector<Particle> particles; // at most 121
     std::vector<Popup> popups;       // at most 16, oldest first
     std::vector<float> rule_timers;  // one for each rule
+    std::unique_ptr<WalkGrid> ways;  // from the start, where not all of the ground can be reached
     Random rng{0xC0FFEE11}; // behind every chance: a stage plays out the same from the same seed
 
     // Script. The program is taken out for the length of each call.
@@ -206,7 +209,9 @@ public:
     CricketMatch cricket;
     std::unique_ptr<OrchardNav> nav_grids; // sky orchard
 
-    BakedWorld outside_world; // put aside while the player is inside
+    // Put aside while the player is inside
+    BakedWorld outside_world;
+    std::unique_ptr<WalkGrid> outside_ways;
 
     std::string intro_speaker;
 

@@ -85,6 +85,7 @@ struct CricketMatch {
     float ball_speed = 5.4F;
     float aim = 0;
     bool lofted = false;
+    bool missed = false; // swung at it in vain; there is no second try
     bool running = false;
     uint8_t run_end = 0;
     float run_progress = 0;

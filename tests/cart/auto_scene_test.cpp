@@ -1,3 +1,4 @@
+#include "engine/cart/read/load.h"
 #include "tests/cart/read_blocks.h"
 
 #include <gtest/gtest.h>
@@ -77,6 +78,18 @@ TEST(AutoScene, LeavesRoomForThePlayerAndTheBoard) {
     for (const CartProp& prop : cart.props) {
         const bool is_line = prop.kind == PropKind::bunting || prop.kind == PropKind::laundry;
         EXPECT_TRUE(is_line || std::fabs(prop.x) > 10.4F || std::fabs(prop.y) > 6.5F) << prop.x << " " << prop.y;
+    }
+}
+
+TEST(AutoScene, LeavesStairsFree) {
+    for (int title = 0; title < 20; ++title) {
+        const CartRecord cart = cart::load_cart(text::format(R"({{"title": "Fort {}", "engine": "voxel_world", "terrain": {{
+            "plateaus": [{{"min": [-9, -6], "max": [9, 0], "h": 2}}],
+            "stairs": [{{"min": [-8, 0], "max": [8, 3], "from": 2, "to": 0, "rise": "+y"}}]}}}})", title)).value();
+        for (const CartProp& prop : cart.props) {
+            const bool on_stairs = prop.solid && std::fabs(prop.x) < 8 && prop.y > -1 && prop.y < 4;
+            EXPECT_FALSE(on_stairs) << cart.title << ' ' << prop.x << ' ' << prop.y;
+        }
     }
 }
 

@@ -93,3 +93,42 @@ TEST(Courier, ADoorAtTheWaterLetsThePlayerOutOnDryLand) {
     EXPECT_TRUE(modes::can_walk_ashore(*canal.game.interior_state.outside_record, {x, z}));
     EXPECT_LT(x, -1.35F); // and out of the door's reach
 }
+
+TEST(Courier, StartsOnTheWaterNearestToItsPlace) {
+    for (const std::string_view canal : {"[[-20, 0], [20, 0]]", "[[-20, -3], [0, 1], [20, -3]]"}) {
+        for (const float y : {0.5F, 7.0F}) {
+            CartGame game(cart::load_cart(text::format(R"({{"mode": "courier", "arena": {{"half_w": 20, "half_h": 14}},
+                "player": {{"x": 2, "y": {}}}, "world": {{"seed": 3, "waterways": [{{"points": {}, "width": 4}}]}},
+                "entities": [{{"name": "Marco", "role": "npc"}}]}})", y, canal)).value());
+            const Vec2 start = game.player.at;
+            EXPECT_LT(length(start - Vec2{2, std::fmin(y, 1.5F)}), 1.5F) << canal << y;
+            EXPECT_GT(length(game.actors.at(0).at - start), 3) << canal << y;
+            Synth synth;
+            for (int i = 0; i < 60; ++i) {
+                std::ignore = modes::update_boat_delivery(game, {{.left = true}, {}}, synth, 1 / 30.0F, 1, 0);
+            }
+            EXPECT_GT(length(game.player.at - start), 1.5F) << canal << y;
+        }
+    }
+}
+
+TEST(Courier, SeesNoSignsOverTheEndAndLandsWithoutStartingAnew) {
+    Canal canal;
+    canal.state.deliveries_made = 4;
+    canal.row_until(6);
+    canal.game.player.at.y = 1.5F;
+    canal.frame();
+    ASSERT_EQ(canal.game.outcome(), Outcome::Won);
+    canal.game.popups.clear();
+    EXPECT_TRUE(modes::words_over(canal.game).empty());
+    EXPECT_EQ(canal.game.status_line().footer, "YOU WIN! · A to play again");
+
+    canal.game.say_box.reset();
+    canal.game.end_timer = 1;
+    RenderContext context{12, 1.05F, -0.32F};
+    for (const auto& [held, outcome] : {std::pair{B, Outcome::Won}, {A, Outcome::Playing}}) {
+        canal.game.rebake = false;
+        canal.game.update(context, {held, {}}, canal.synth, 1 / 30.0F);
+        EXPECT_EQ(canal.game.outcome(), outcome);
+    }
+}

@@ -68,6 +68,34 @@ TEST(Cricket, AWellTimedLoftIsHitAndAJudgedBallIsNot) {
     EXPECT_EQ(missed.match.wickets, 0U);
 }
 
+TEST(Cricket, ASwingThatMissesIsTheOnlyOneAtItsBall) {
+    Match game;
+    for (const bool wild : {true, false}) {
+        game.wait_for(CricketState::Delivery);
+        const float ideal = std::array{0.95F, 0.98F, 1.03F, 0.92F}.at(game.match.delivery);
+        game.game.player.at.x = game.ball.flight.landing.x;
+        game.ball.flight.landing.x = 1; // wide of the stumps
+        if (wild) game.frame(A);
+        game.run_until([&] { return game.ball.flight.progress > ideal - 0.02F; });
+        EXPECT_EQ(game.game.player.swing_timer, 0) << "the bat is down again";
+        game.game.player.at.x = game.ball.at.x;
+        game.frame(A);
+        EXPECT_EQ(game.match.state, wild ? CricketState::Delivery : CricketState::InPlay);
+        game.run_until([&] { return wild ? game.match.state == CricketState::Waiting : true; });
+    }
+}
+
+TEST(Cricket, ShowsHowTheMatchStands) {
+    Match game;
+    game.match.runs = 12;
+    game.match.wickets = 1;
+    EXPECT_EQ(game.game.status_line().chips.at(0).text, "12/1");
+    game.frame(X);
+    game.match.rival_runs = 8;
+    EXPECT_EQ(game.game.status_line().chips.at(0).text, "12/1"); // what the rivals need
+    EXPECT_EQ(game.game.status_line().chips.at(1).text, "AI 8/0");
+}
+
 TEST(Cricket, ScoresBoundariesRunsAndCatches) {
     Match game;
     game.game.score = 40; // of a stage before

@@ -1,4 +1,5 @@
 #include "engine/cart/cart_game.h"
+#include "engine/cart/modes/modes.h"
 #include "engine/cart/play/play.h"
 #include "engine/save/scores.h"
 #include "tests/cart/wave_arena.h"
@@ -176,6 +177,24 @@ TEST(CartPlay, WhatComesBackOrIsSpawnedStandsOnTheGround) {
     }
 }
 
+TEST(CartPlay, NothingIsPutWhereNoWayLeads) {
+    for (int title = 0; title < 10; ++title) {
+        const CartGame game(cart::load_cart(text::format(R"({{"title": "{}", "engine": "voxel_world", "auto_scene": false,
+            "terrain": {{"plateaus": [{{"min": [-9, -6], "max": [-3, -2], "h": 2}}]}},
+            "entities": [{{"name": "Apple", "count": 16}}]}})", std::string(static_cast<size_t>(title), 'x'))).value());
+        for (const Actor& apple : game.actors) EXPECT_EQ(apple.height, 0) << title;
+    }
+}
+
+TEST(CartPlay, PointsThatComeAfterTheLastHitDontWinTheNextStage) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[0.2, 0]]}],
+        "logic": [{"when": "collect", "do": "win"}, {"when": "collect", "do": "add_score", "amount": 80}],
+        "levels": [{"entities": [{"name": "Coin", "count": 9}], "goal": {"kind": "score", "target": 80}}]})");
+    session.run(5);
+    EXPECT_EQ(session.game.outcome(), Outcome::Playing);
+    EXPECT_EQ(session.game.message, "Stage 2/2 · Score 170 points");
+}
+
 TEST(CartPlay, TheClockAndItsRulesRunInEveryMode) {
     const char* modes[] = {R"("mode": "boat_delivery")", R"("mode": "querlin_cricket")", R"("mode": "heist")",
                            R"("tactics": {"cols": 8, "rows": 5})", R"("title": "Plain")"};
@@ -206,22 +225,42 @@ TEST(CartPlay, AHeistEndsAtItsGateOrWithoutOneByItsGoal) {
     EXPECT_EQ(gated.game.outcome(), Outcome::Won);
 }
 
-TEST(CartPlay, AHallOfAHeistCanLeadToAnother) {
-    Session session(R"({"mode": "heist", "auto_scene": false, "player": {"x": 0, "y": 0},
-        "entities": [{"name": "Ruby"}], "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}],
-        "interiors": [{"title": "Vault", "props": [{"kind": "doorway", "x": -4, "y": 0, "room": 1}]},
-                      {"title": "Cellar", "props": [{"kind": "doorway", "x": 4, "y": 0, "room": 1}]}]})");
+TEST(CartRooms, LeadToOthersAndOut) {
+    for (const std::string mode : {"plain", "heist"}) {
+        Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "entities": [{"name": "Ruby"}],
+            "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}],
+            "interiors": [{"title": "Vault", "props": [{"kind": "doorway", "x": -4, "y": 0, "room": 1}]},
+                          {"title": "Cellar", "props": [{"kind": "doorway", "x": 4, "y": 0}]}], "mode": ")" +
+                        mode + "\"}");
+        CartGame& game = session.game;
+        session.run(1);
+        EXPECT_EQ(game.record.title, "Vault") << mode;
+        session.run(60);
+        game.player.at = {-4, 0};
+        session.run(1);
+        EXPECT_EQ(game.record.title, "Cellar") << mode;
+        session.run(60);
+        game.player.at = {4, 0};
+        game.popups.clear();
+        if (mode == "plain") {
+            EXPECT_EQ(modes::words_over(game).at(0).text, "EXIT");
+        }
+        session.run(1);
+        EXPECT_FALSE(game.interior_state.inside_room) << mode;
+    }
+}
+
+TEST(CartPlay, AHaulIsWhatThisHeistBrought) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"kind": "reach"},
+        "entities": [{"name": "Gate", "role": "goal", "points": 60, "at": [[0, 0]]}], "levels": [{"mode": "heist",
+        "entities": [{"name": "Ruby", "points": 50, "at": [[4, 0]]}, {"name": "Boat", "role": "goal", "at": [[-8, 0]]}]}]})");
     CartGame& game = session.game;
     session.run(1);
-    EXPECT_EQ(game.record.title, "Vault");
-    session.run(60);
-    game.player.at = {-4, 0};
-    session.run(1);
-    EXPECT_EQ(game.record.title, "Cellar");
-    session.run(60);
+    EXPECT_EQ(game.status_line().chips.at(0).text, "$0");
     game.player.at = {4, 0};
     session.run(1);
-    EXPECT_FALSE(game.interior_state.inside_room);
+    EXPECT_EQ(game.status_line().chips.at(0).text, "$50");
+    EXPECT_EQ(game.score, 110U);
 }
 
 TEST(CartPlay, AThiefIsHiddenWhereHePutsTheLanternOut) {
@@ -267,6 +306,18 @@ TEST_F(CartRecords, CountOnlyWhileSomebodyPlays) {
     EXPECT_EQ(stored(), 500U);
 }
 
+TEST_F(CartRecords, RememberEveryPointOfAnyStage) {
+    constexpr std::string_view LATER_STAGE = R"("high_score": false, "levels": [{"high_score": true,
+        "player": {"x": 0, "y": 0}, "entities": [{"name": "Gem", "points": 70, "at": [[0, 0]]}, {}]}])";
+    CartGame game = play("none", LATER_STAGE);
+    std::ignore = cart::advance_stage(game, synth);
+    game.rebake = false;
+    RenderContext context{12, 1.05F, -0.32F};
+    game.update(context, {}, synth, 1 / 30.0F);
+    game.write_records(); // as whoever leaves the game
+    EXPECT_EQ(play("none", LATER_STAGE).best_score, 70U);
+}
+
 TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
     Session session(R"({"title": "Town", "player": {"x": 0, "y": 0}, "auto_scene": false, "goal": {"kind": "score",
         "target": 900}, "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}],
@@ -294,6 +345,67 @@ TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
     session.run(40);
     EXPECT_EQ(game.record.title, "Inn");
     EXPECT_FALSE(game.actors[0].alive);
+}
+
+TEST(CartRooms, LetEverybodyOutWhateverTheyAskFor) {
+    for (const std::string keys : {R"("mode": "courier")", R"("mode": "cricket")", R"("type": "loop")"}) {
+        Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+            "props": [{"kind": "doorway", "x": 0, "y": 0.5}],
+            "interiors": [{"props": [{"kind": "doorway", "x": 0, "y": -4}], )" + keys + "}]}");
+        session.run(40);
+        ASSERT_TRUE(session.game.interior_state.inside_room) << keys;
+        session.game.player.at = {0, -4};
+        session.run(1);
+        EXPECT_FALSE(session.game.interior_state.inside_room) << keys;
+    }
+}
+
+TEST(CartRooms, AreLeftWithWhatARuleBroughtToThem) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+        "props": [{"kind": "doorway", "x": 0, "y": 0.5}], "interiors": [{"player": {"x": 0, "y": 0},
+        "props": [{"kind": "doorway", "x": 0, "y": -4}], "entities": [{"name": "Cup", "count": 1, "at": [[4, 0]]}],
+        "logic": [{"when": "time", "at": 0.5, "do": "spawn", "what": "Cup"}]}]})");
+    CartGame& game = session.game;
+    session.run(40);
+    ASSERT_EQ(game.actors.size(), 2U);
+    for (const size_t cup : {0, 1}) {
+        game.player.at = game.actors[cup].at;
+        session.run(1);
+        EXPECT_FALSE(game.actors[cup].alive);
+    }
+    game.player.at = {0, -4};
+    session.run(1);
+    ASSERT_FALSE(game.interior_state.inside_room);
+    session.run(40);
+    game.player.at = {0, 0.5F};
+    session.run(1);
+    ASSERT_EQ(game.actors.size(), 1U);
+    EXPECT_FALSE(game.actors[0].alive);
+}
+
+TEST(CartRooms, HaveExitsThatGoByTheCartsGoal) {
+    for (const auto& [goal, outcome] : {std::pair("reach", Outcome::Won), {"collect", Outcome::Playing}}) {
+        Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "props": [{"kind": "doorway", "x": 0, "y": 0.5}],
+            "entities": [{"name": "Gem", "at": [[8, 0]]}], "interiors": [{"player": {"x": 0, "y": 0},
+            "entities": [{"name": "Cup", "at": [[4, 0]]}, {"name": "Hatch", "role": "goal", "at": [[0, 0]]}]}],
+            "goal": {"kind": ")" + std::string(goal) + "\"}}");
+        session.run(2);
+        EXPECT_EQ(session.game.outcome(), outcome) << goal;
+    }
+}
+
+// The script waits outside, and so does its menu; nobody could close it in the room.
+TEST(CartRooms, KeepAScriptsDisplaysButNotItsMenus) {
+    Session session(R"cart({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+        "props": [{"kind": "doorway", "x": 0, "y": 0.5}], "interiors": [{"player": {"x": 0, "y": 3}}],
+        "script": ["function update(dt)", "ui_rect(4, 40, 80, 14, 0) ui_text(8, 42, 'GOLD 7', 16777215)",
+                   "ui_rect(60, 60, 240, 170, 0) ui_text(70, 65, 'SHOP', 16777215) ui_text(150, 120, 'Bread', 16777215)",
+                   "end"]})cart");
+    session.run(1);
+    ASSERT_TRUE(session.game.interior_state.inside_room);
+    session.run(5);
+    ASSERT_EQ(session.game.ui_list.size(), 2U);
+    EXPECT_EQ(std::get<UiText>(session.game.ui_list[1]).text, "GOLD 7");
 }
 
 // What has no place of its own gets a free one, as outside, and whoever comes in can leave again.

@@ -52,13 +52,21 @@ TEST(CartStart, ClearingAStageGivesALifeBackAndSkipsTheIntro) {
 }
 
 TEST(CartStart, AScoreThatWasReachedBeforeIsAskedForOnceMore) {
-    for (const auto& [score, target] : {std::pair{20U, 30U}, {60, 90}}) {
-        CartGame game = start(R"({"levels": [{"goal": {"kind": "score", "target": 30},
-                                              "entities": [{"name": "Gem", "count": 9, "points": 10}]}]})");
+    struct Case {
+        uint32_t score;
+        uint32_t target;
+        std::string level;
+    };
+    for (const Case& c : {Case{20, 30, R"("entities": [{"count": 9}])"},
+                          Case{60, 90, R"("entities": [{"count": 9}])"},
+                          Case{60, 80, R"("entities": [{"count": 2}])"}, // there is no more
+                          Case{60, 80, R"("entities": [{"role": "foe"}, {"count": 2}])"}, // who could defeat them?
+                          Case{60, 90, R"("logic": [{"when": "every", "at": 1, "do": "add_score"}])"}}) {
+        CartGame game = start(R"({"levels": [{"goal": {"kind": "score", "target": 30}, )" + c.level + "}]}");
         Synth synth;
-        game.score = score;
+        game.score = c.score;
         EXPECT_EQ(cart::advance_stage(game, synth), StageState::Replaced);
-        EXPECT_EQ(game.record.goal_target, target);
+        EXPECT_EQ(game.record.goal_target, c.target) << c.level;
     }
 }
 
@@ -82,6 +90,11 @@ TEST(CartStart, TheHelpNamesWhatReallyEndsTheGame) {
              {R"("mode": "heist", "entities": [{"name": "Idol", "count": 2}])", "Collect 2 Idol"}}) {
         EXPECT_EQ(start("{" + keys + "}").help_lines().at(0), task) << keys;
     }
+}
+
+TEST(CartStart, TheHelpOfSeveralStagesNamesNoTask) {
+    EXPECT_EQ(start("{}").help_lines().size(), 2U);
+    EXPECT_EQ(start(R"({"levels": [{}]})").help_lines().size(), 1U);
 }
 
 TEST(CartStart, SaysWhyItsSceneIsMissing) {

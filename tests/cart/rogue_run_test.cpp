@@ -4,6 +4,8 @@
 #include "engine/save/scores.h"
 #include "tests/cart/wave_arena.h"
 
+#include <functional>
+
 namespace {
 
 constexpr std::string_view THREE_ACTS = R"("wave_size": 6, "levels": [
@@ -144,6 +146,80 @@ TEST_F(RogueProgress, BeginsAndEndsWithTheStagesThatHaveARun) {
     EXPECT_EQ(game.stage, 2U);
     EXPECT_EQ(std::ranges::count(game.actors, true, &Actor::alive), 1); // its foe is not kept for a wave
     EXPECT_EQ(game.survivor_run.buff, Buff::None);
+}
+
+TEST_F(RogueProgress, ARunAfterOtherStagesIsItsFirstAct) {
+    CartGame game = play("arcade", R"("levels": [{"wave_mode": "survivor", "entities": [{"role": "foe", "hp": 3}]}])");
+    game.wave = 4;
+    game.wave_state.swift_level = 2;
+    std::ignore = cart::advance_stage(game, synth);
+    EXPECT_EQ(roguelike::act_title(game), "ACT I · SUN CITADEL");
+    EXPECT_EQ(game.wave, 1U);
+    EXPECT_EQ(game.wave_state.swift_level, 0); // upgrades end with their stage
+    game.phase = CartPhase::Play;
+    step(game, 2);
+    const auto foe = std::ranges::find(game.actors, true, &Actor::alive);
+    ASSERT_NE(foe, game.actors.end());
+    EXPECT_EQ(foe->max_hp, 3);
+}
+
+TEST_F(RogueProgress, TheCampOpensOnlyWhereTheFirstStageHasARun) {
+    RenderContext context{12, 1.05F, -0.32F};
+    const std::function<void(CartGame&)> ways_back[] = {
+        [&](CartGame& game) { // retry
+            cart::end_game(game, CartPhase::Lost);
+            game.end_timer = 1;
+            cart::run_over_input(game, {{.a = true}, {}}, synth);
+        },
+        [&](CartGame& game) { // camp
+            cart::end_game(game, CartPhase::Lost);
+            game.end_timer = 1;
+            cart::run_over_input(game, {{.b = true}, {}}, synth);
+        },
+        [&](CartGame& game) {
+            for (const HeldButtons held : {HeldButtons{.select = true}, {.x = true}, {.x = true}}) {
+                cart::build_menu_frame(game, {held, {}}, synth);
+            }
+        },
+        [&](CartGame& game) { game.pause_action("rogue_camp", PauseInput::A, context, synth); },
+    };
+    for (const auto& go_back : ways_back) {
+        CartGame late = play("none", R"("intro": {"lines": ["Once"]}, "levels": [{"wave_mode": "survivor"}])");
+        std::ignore = cart::advance_stage(late, synth);
+        late.phase = CartPhase::Play;
+        go_back(late);
+        EXPECT_EQ(late.stage, 0U);
+        EXPECT_EQ(late.phase, CartPhase::Play);
+    }
+    CartGame early = play("survivor", R"("levels": [{"wave_mode": "none"}])");
+    std::ignore = cart::advance_stage(early, synth);
+    cart::end_game(early, CartPhase::Won);
+    early.end_timer = 1;
+    early.rebake = false;
+    early.update(context, {{.a = true}, {}}, synth, 1 / 30.0F);
+    EXPECT_EQ(early.phase, CartPhase::Camp);
+}
+
+TEST_F(RogueProgress, TheStreetsCoinsAndCratesStayThere) {
+    CartGame game = play("survivor", R"("player": {"x": 0, "y": 0}, "props": [{"kind": "doorway", "x": 0, "y": 0.5}],
+                                        "interiors": [{"player": {"x": 0, "y": 0}}])");
+    RogueRun& run = game.survivor_run;
+    EXPECT_EQ(modes::update_interiors(game, synth, 1), StageState::Replaced);
+    run.pickups = {{.life = 9}};
+    run.drop_timer = 0.1F;
+    step(game, 1);
+    EXPECT_EQ(run.crate_kind, Buff::None);
+    EXPECT_EQ(run.pickups.size(), 1U);
+    game.player.at = game.record.props.back().at();
+    EXPECT_EQ(modes::update_interiors(game, synth, 2), StageState::Replaced);
+    step(game, 1);
+    EXPECT_NE(run.crate_kind, Buff::None);
+}
+
+TEST_F(RogueProgress, ShowsAsManyHeartsAsThereAre) {
+    CartGame game = play("survivor");
+    game.lives = 7;
+    EXPECT_EQ(game.status_line().chips.at(0).pips, 7U);
 }
 
 TEST_F(RogueProgress, LightsAFlameForEachHeroAndOpensTheSealAtTheThird) {

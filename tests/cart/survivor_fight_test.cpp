@@ -226,6 +226,8 @@ TEST(SurvivorFight, CriticalHitsTripleAndBossesTakeMoreFromAReaper) {
         return hits;
     };
     EXPECT_NEAR(count(3), 300, 40);
+    const auto says_it = [](const Popup& popup) { return popup.text.starts_with("CRIT"); };
+    EXPECT_EQ(std::ranges::count_if(fight.game.popups, says_it), 1) << "a heap of them would hide the crowd";
     fight.hold({EDGE});
     EXPECT_NEAR(count(4), 300, 40);
 }

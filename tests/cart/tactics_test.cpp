@@ -1,4 +1,6 @@
 #include "engine/cart/play/play.h"
+#include "engine/cart/scales.h"
+#include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/tactics/tactics.h"
 
@@ -122,6 +124,33 @@ TEST(Tactics, AHeldDirectionRepeatsAndStopsAtTheEdge) {
     EXPECT_EQ(columns, (std::vector<int32_t>{2, 2, 2, 2, 2, 2, 2, 3, 3, 3, 4, 4, 4}));
     for (int i = 0; i < 60; ++i) battle.frame(RIGHT);
     EXPECT_EQ(battle.turn().cursor_col, 7);
+}
+
+TEST(Tactics, AViewThatIsTurnedTurnsTheDirectionsAndStaysOnTheBoard) {
+    Battle battle(KNIGHT_AND_ORC);
+    battle.game.stack_cart = std::make_unique<StackCart>(GroundMap(16, 0xFF808080, 1));
+    StackCart& view = *battle.game.stack_cart;
+    RenderContext context{12, 1.05F, -0.32F};
+    const auto hold = [&](HeldButtons held) {
+        battle.buttons = {held, battle.buttons.held};
+        battle.game.rebake = false;
+        battle.game.update(context, battle.buttons, battle.synth, 1 / 30.0F);
+    };
+    for (int eighths = 0; eighths < 8; ++eighths) {
+        view.camera.yaw = view.target_yaw = static_cast<float>(eighths) * math::PI / 4;
+        battle.turn().cursor_col = 4;
+        battle.turn().cursor_row = 2;
+        hold({});
+        hold(RIGHT);
+        const auto x = static_cast<float>(battle.turn().cursor_col - 4);
+        const auto z = static_cast<float>(battle.turn().cursor_row - 2);
+        EXPECT_GT(view.camera.project(x, z, 0).x, view.camera.project(0, 0, 0).x + 0.5F) << eighths;
+    }
+    battle.turn().cursor_col = 7;
+    battle.turn().cursor_row = 4;
+    for (int i = 0; i < 90; ++i) hold({});
+    EXPECT_NEAR(view.camera.x, 16 * TACTICS_CELL, 0.5F); // three cells are left on the right
+    EXPECT_NEAR(view.camera.z, 0, 0.5F);
 }
 
 TEST(Tactics, RooftopsAreClimbedByStairsWhereThereAreAny) {

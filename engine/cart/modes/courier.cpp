@@ -34,7 +34,8 @@ bool is_on_pond(const CartProp& prop, Vec2 at) {
 }
 
 bool is_on_water(const CartRecord& record, Vec2 at) {
-    return std::ranges::any_of(record.props, [&](const CartProp& prop) { return is_on_pond(prop, at); });
+    return cart::is_near_river(record, at, -0.15F) ||
+           std::ranges::any_of(record.props, [&](const CartProp& prop) { return is_on_pond(prop, at); });
 }
 
 bool is_recipient(const CartGame& game, const Actor& actor) {
@@ -114,9 +115,9 @@ void steer(CartGame& game, Vec2 direction, float dt) {
     state.boat_speed = length(velocity);
 }
 
-bool boat_blocked(const CartGame& game, Vec2 at) {
-    if (!cart::in_arena(game.record, at, 0.5F) || !is_on_water(game.record, at)) return true;
-    return std::ranges::any_of(game.record.props, [&](const CartProp& prop) {
+bool boat_blocked(const CartRecord& record, Vec2 at) {
+    if (!cart::in_arena(record, at, 0.5F) || !is_on_water(record, at)) return true;
+    return std::ranges::any_of(record.props, [&](const CartProp& prop) {
         if (!prop.solid) return false;
         const float distance = length(Vec2{at.x - prop.x, at.y - prop.y});
         if (prop.kind == PropKind::rock) return distance < 0.45F * prop.w + 0.35F;
@@ -127,11 +128,11 @@ bool boat_blocked(const CartGame& game, Vec2 at) {
 // True when the boat bumped into something.
 bool drift(CartGame& game, float dt) {
     const float x = game.player.at.x + game.player.velocity.x * dt;
-    const bool hits_x = boat_blocked(game, {x, game.player.at.y});
+    const bool hits_x = boat_blocked(game.record, {x, game.player.at.y});
     if (hits_x) game.player.velocity.x *= -0.3F;
     else game.player.at.x = x;
     const float z = game.player.at.y + game.player.velocity.y * dt;
-    const bool hits_z = boat_blocked(game, {game.player.at.x, z});
+    const bool hits_z = boat_blocked(game.record, {game.player.at.x, z});
     if (hits_z) game.player.velocity.y *= -0.3F;
     else game.player.at.y = z;
 
@@ -237,6 +238,16 @@ StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& s
         actor.look_angle = std::atan2(game.player.at.y - actor.at.y, game.player.at.x - actor.at.x);
     }
     return handed;
+}
+
+void start_afloat(CartRecord& record) {
+    if (!boat_blocked(record, record.player.at())) return;
+    const float anywhere = 2 * length(Vec2{record.arena.half_w, record.arena.half_h});
+    const Vec2 start = cart::nearest_place(record.player.at(), anywhere, [&](Vec2 place) {
+        return !boat_blocked(record, place) && !cart::is_on_bridge(record, place); // nobody would see the boat there
+    });
+    record.player.x = start.x;
+    record.player.y = start.y;
 }
 
 void pick_next_delivery(CartGame& game) {

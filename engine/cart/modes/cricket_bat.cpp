@@ -38,7 +38,7 @@ void add_runs(CartGame& game, uint32_t runs) {
 void deliver(CricketStep& step) {
     CartGame& game = step.game;
     CricketMatch& match = step.match();
-    match.lofted = match.running = match.throwing = false;
+    match.lofted = match.missed = match.running = match.throwing = false;
     match.run_end = 0;
     match.run_progress = 0;
     match.runs_this_ball = 0;
@@ -125,16 +125,13 @@ void strike(CricketStep& step, const Contact& contact, bool lofted) {
 bool swing(CricketStep& step, bool judged) {
     const bool drive = step.buttons.pressed(&HeldButtons::a);
     const bool loft = step.buttons.pressed(&HeldButtons::b);
-    if (!(drive || loft) || step.game.player.swing_timer > 0) return false;
+    if (!(drive || loft) || step.game.player.swing_timer > 0 || step.match().missed) return false;
     step.game.player.swing_timer = 0.28F;
     step.synth.push_noise_burst(NoiseFilter::HighPass, 2200, 0.8F, 0.09F, 0.1F);
     if (judged) return false;
     const Contact contact = meet_ball(step);
-    if (contact.quality == 0) {
-        const Actor& ball = step.ball;
-        step.game.player.swing_timer = std::fmax((DEAD_AT - ball.flight.progress) * ball.flight.duration, 0.28F);
-        return false;
-    }
+    step.match().missed = contact.quality == 0;
+    if (step.match().missed) return false;
     strike(step, contact, loft && !drive);
     return true;
 }

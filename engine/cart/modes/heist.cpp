@@ -59,9 +59,9 @@ void enter_hall(CartGame& game, uint32_t hall, Synth& synth) {
 
 void leave_hall(CartGame& game, Synth& synth) {
     leave_room(game, VAULT_DOOR_SILENCE);
-    const std::string haul = text::format("COURTYARD · ${}", game.score);
+    const std::string haul = text::format("COURTYARD · ${}", cart::stage_points(game));
     cart::push_popup(game, haul, 0xFFA8E890, game.player.at, 2.2F);
-    game.message = text::format("Haul: ${} · Escape South Gate or raid on!", game.score);
+    game.message = text::format("Haul: ${} · Escape South Gate or raid on!", cart::stage_points(game));
     synth.push_tone(ToneWave::Triangle, 580, 440, 0.12F, 0.08F);
 }
 
@@ -81,9 +81,8 @@ StageState update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& s
 
     const CartProp* door = door_at_player(game);
     if (door == nullptr) return StageState::GoesOn;
-    const bool leads_out = state.inside_room && door->room == state.current_room;
-    if (!leads_out && door->room < cart::goal_record(game).interiors.size()) {
-        enter_hall(game, door->room, synth);
+    if (const std::optional<uint32_t> hall = room_behind(game, *door)) {
+        enter_hall(game, *hall, synth);
     } else if (state.inside_room) {
         leave_hall(game, synth);
     } else {

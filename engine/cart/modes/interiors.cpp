@@ -17,10 +17,6 @@ constexpr uint32_t OUTSIDE_COLOUR = 0xFFAEE898;
 constexpr uint32_t TITLE_COLOUR = 0xFF8CE6FF;
 constexpr uint32_t SIGN_COLOUR = 0xFF84E8FF;
 
-const std::vector<CartRecord>& rooms_of(const CartGame& game) {
-    return game.interior_state.inside_room ? game.interior_state.outside_record->interiors : game.record.interiors;
-}
-
 void show_title(CartGame& game) {
     cart::push_popup(game, game.record.title, ROOM_COLOUR, game.player.at, game.player.height + 2.2F);
 }
@@ -64,7 +60,7 @@ void wait_for_doors(CartGame& game, const CartProp* door, float dt) {
 }
 
 std::string_view sign_of(const CartGame& game, const CartProp& door) {
-    if (game.interior_state.inside_room) return door.room == game.interior_state.current_room ? "EXIT" : "STAIRS";
+    if (game.interior_state.inside_room) return room_behind(game, door) ? "STAIRS" : "EXIT";
     const size_t room = game.record.id.rfind("-room-"); // and its number, not a word of the title
     if (room == std::string::npos || game.record.id.find_first_not_of("0123456789", room + 6) != std::string::npos) {
         return "ENTER";
@@ -81,13 +77,12 @@ StageState update_interiors(CartGame& game, Synth& synth, float dt) {
     wait_for_doors(game, door, dt);
     if (state.door_cooldown > 0 || door == nullptr || walks_past(game)) return StageState::GoesOn;
 
-    const uint32_t room = door->room;
-    const bool leads_to_room = room < rooms_of(game).size();
+    const std::optional<uint32_t> room = room_behind(game, *door);
     if (!state.inside_room) {
-        if (!leads_to_room) return StageState::GoesOn;
-        go_in(game, room, synth);
-    } else if (leads_to_room && room != state.current_room) {
-        go_on(game, room, synth);
+        if (!room) return StageState::GoesOn;
+        go_in(game, *room, synth);
+    } else if (room) {
+        go_on(game, *room, synth);
     } else {
         go_out(game, synth);
     }

@@ -22,6 +22,8 @@ inline constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
 // --- Boat delivery (courier.cpp, courier_hud.cpp) ---
 StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
                                 float camera_sin);
+// Who rows starts on the water that is nearest to the author's place.
+void start_afloat(CartRecord& record);
 void pick_next_delivery(CartGame& game);
 bool can_walk_ashore(const CartRecord& record, Vec2 at);
 std::optional<Vec2> find_landing_spot(const CartGame& game, Vec2 at);

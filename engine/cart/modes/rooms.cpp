@@ -1,5 +1,6 @@
 #include "engine/cart/modes/rooms.h"
 
+#include "engine/arch/nav.h"
 #include "engine/base/number.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/stage/stage.h"
@@ -23,19 +24,6 @@ constexpr float BODY = 0.45F; // of a walking player
 bool can_stand(const CartRecord& record, Vec2 at) {
     if (record.mode == CartMode::boat) return can_walk_ashore(record, at);
     return cart::in_arena(record, at, BODY) && !cart::is_blocked(record, at, BODY);
-}
-
-// The nearest place that the player can walk away from: some bedrooms have a wall where the player is to appear.
-Vec2 free_place(const CartRecord& record, Vec2 wanted) {
-    if (can_stand(record, wanted)) return wanted;
-    for (int ring = 1; ring <= 12; ++ring) {
-        for (int i = 0; i < 16; ++i) {
-            const float angle = static_cast<float>(i) * math::PI / 8;
-            const Vec2 place = wanted + Vec2{std::cos(angle), std::sin(angle)} * (0.2F * static_cast<float>(ring));
-            if (can_stand(record, place)) return place;
-        }
-    }
-    return wanted;
 }
 
 // South of where the player goes in; away from the door to one side where a canal or a crate would hold them for good.
@@ -84,6 +72,24 @@ void take_rule_timers(CartGame& game) {
     game.rule_timers.resize(game.record.rules.size(), 0);
 }
 
+// The script waits outside, and nobody could close a menu that it left over the room. Displays at the picture's edges,
+// such as gold, stay.
+void keep_displays(std::vector<UiEntry>& overlay) {
+    constexpr UiRect MIDDLE{90, 70, 180, 140, 0};
+    std::vector<UiRect> taken{MIDDLE}; // with the panels that reach into it, and what stands on them
+    std::erase_if(overlay, [&](const UiEntry& entry) {
+        const auto* text = std::get_if<UiText>(&entry);
+        const UiRect box = text != nullptr ? UiRect{text->x, text->y, font::text_width(text->text), 8, 0}
+                                           : std::get<UiRect>(entry);
+        const bool goes = std::ranges::any_of(taken, [&](const UiRect& other) {
+            return box.x < other.x + other.width && other.x < box.x + box.width && box.y < other.y + other.height &&
+                   other.y < box.y + box.height;
+        });
+        if (goes && text == nullptr) taken.push_back(box);
+        return goes;
+    });
+}
+
 void stand_in_room(CartGame& game, uint32_t room, float silence) {
     InteriorState& rooms = game.interior_state;
     const CartRecord& outside = *rooms.outside_record;
@@ -94,6 +100,9 @@ void stand_in_room(CartGame& game, uint32_t room, float silence) {
     rooms.room_rule_timers.resize(std::max<size_t>(rooms.room_rule_timers.size(), room + 1));
 
     game.record = outside.interiors[room];
+    game.record.custom = game.record.loop = false; // a room has no program, boat or pitch of its own
+    CartMode& mode = game.record.mode;
+    if (mode == CartMode::boat || mode == CartMode::cricket) mode = outside.mode;
     if (outside.wave_mode == WaveMode::survivor) { // the hero stays the hero
         const CartPlayer start = game.record.player;
         game.record.player = outside.player;
@@ -101,7 +110,9 @@ void stand_in_room(CartGame& game, uint32_t room, float silence) {
         game.record.player.y = start.y;
     }
     take_rule_timers(game);
-    const Vec2 start = free_place(game.record, game.record.player.at());
+    // Some bedrooms have a wall where the player is to appear.
+    const Vec2 start = cart::nearest_place(game.record.player.at(), 2.5F,
+                                           [&](Vec2 place) { return can_stand(game.record, place); });
     game.player.at.x = game.record.player.x = start.x;
     game.player.at.y = game.record.player.y = start.y;
     place_room_actors(game); // away from the player
@@ -124,6 +135,13 @@ const CartProp* door_at_player(const CartGame& game) {
     return door == game.record.props.end() ? nullptr : &*door;
 }
 
+std::optional<uint32_t> room_behind(const CartGame& game, const CartProp& door) {
+    const InteriorState& rooms = game.interior_state;
+    const bool leads_out = rooms.inside_room && door.room == rooms.current_room;
+    if (leads_out || door.room >= cart::goal_record(game).interiors.size()) return std::nullopt;
+    return door.room;
+}
+
 void enter_from_outside(CartGame& game, uint32_t room, float step, float silence) {
     InteriorState& rooms = game.interior_state;
     const Vec2 out = way_out(game, step);
@@ -131,7 +149,9 @@ void enter_from_outside(CartGame& game, uint32_t room, float step, float silence
     rooms.outside_actors = std::move(game.actors);
     rooms.outside_record = std::move(game.record);
     rooms.outside_rule_timers = game.rule_timers;
+    game.outside_ways = std::move(game.ways);
     if (game.can_wait()) game.outside_world = std::move(static_cast<BakedWorld&>(game));
+    keep_displays(game.ui_list);
     stand_in_room(game, room, silence);
 }
 
@@ -148,6 +168,7 @@ void leave_room(CartGame& game, float silence) {
     game.record = std::move(*rooms.outside_record);
     rooms.outside_record.reset();
     game.actors = std::move(rooms.outside_actors);
+    game.ways = std::move(game.outside_ways);
     game.rule_timers = rooms.outside_rule_timers;
     rooms.outside_actors.clear();
     rooms.inside_room = false;

@@ -4,6 +4,7 @@
 #include "engine/cart/cart_game.h"
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 namespace modes {
@@ -11,6 +12,8 @@ namespace modes {
 float distance_to_door(const CartGame& game, const CartProp& door);
 // The doorway that the player stands in, if any.
 const CartProp* door_at_player(const CartGame& game);
+// The room that a door leads to; none where it leads out of one, or nowhere.
+std::optional<uint32_t> room_behind(const CartGame& game, const CartProp& door);
 
 // Each replaces the record and the actors, moves the player and asks for a new bake. `step` is how far south of the
 // door the player comes out again (beside it where something stands in the way), `silence` how long doors do nothing.

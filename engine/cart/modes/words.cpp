@@ -5,7 +5,7 @@ namespace modes {
 std::vector<Popup> words_over(const CartGame& game) {
     if (!game.shows_words) return {};
     std::vector<Popup> words(game.popups.rbegin(), game.popups.rend());
-    if (game.tactics) return words;
+    if (game.tactics || game.outcome() != Outcome::Playing) return words;
     switch (game.record.mode) {
     case CartMode::plain: add_door_words(game, words); break;
     case CartMode::boat:

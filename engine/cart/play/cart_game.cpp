@@ -1,5 +1,6 @@
 #include "engine/cart/cart_game.h"
 
+#include "engine/arch/nav.h"
 #include "engine/base/number.h"
 #include "engine/cart/core/core_cart.h"
 #include "engine/cart/play/play.h"

@@ -127,11 +127,12 @@ PauseMenu heist_menu(const CartGame& game) {
     size_t snuffed = halls.courtyard_snuffed.size();
     for (const auto& list : halls.room_snuffed_lists) snuffed += list.size();
     const std::string_view place = halls.inside_room ? std::string_view(game.record.title) : "Monastery Courtyard";
+    const uint32_t haul = cart::stage_points(game);
     PauseMenu menu{.title = text::format("{} · HEIST DOSSIER", game.title()),
-                   .subtitle = text::format("Haul ${} · B snuffs nearby lanterns", game.score),
+                   .subtitle = text::format("Haul ${} · B snuffs nearby lanterns", haul),
                    .items = {}};
     menu.items = {
-        row(text::format("Resume Heist (${} Haul)", game.score), "resume"),
+        row(text::format("Resume Heist (${} Haul)", haul), "resume"),
         row(text::format("Location: {}", place), "noop_1", BLUE),
         row(text::format("Relics Taken: {} | Lanterns Snuffed: {}", game.collected, snuffed), "noop_2"),
         row(halls.in_torchlight ? "Exposure: IN TORCHLIGHT (Wide vision)" : "Exposure: HIDDEN IN SHADOW", "noop_3"),

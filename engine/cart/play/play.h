@@ -18,6 +18,9 @@ namespace cart {
 
 // Starts from the beginning. The picture is baked anew when the player was elsewhere.
 void return_to_first_stage(CartGame& game);
+// What was scored until now belongs to the stages before. Where it would win this one as it begins, the stage asks for
+// its points once more.
+void count_score_from_here(CartGame& game);
 
 // What the player has to do, as a sentence.
 std::string goal_text(const CartRecord& record);

@@ -2,6 +2,7 @@
 #include "engine/cart/play/play.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/modes/modes.h"
 #include "engine/cart/play/script_host.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/roguelike/roguelike.h"
@@ -74,21 +75,27 @@ std::string_view first_name(const CartRecord& record, EntityRole role) {
     return {};
 }
 
-// More than any goal asks for where things come back, or where a script or a rule gives the points.
-uint32_t points_to_get(const CartRecord& record) {
-    uint32_t points = 0;
-    for (const CartEntity& entity : record.entities) {
-        if (entity.role == EntityRole::ball || entity.respawn) return UINT16_MAX;
-        if (entity.role == EntityRole::pickup || entity.role == EntityRole::foe) points += entity.count * entity.points;
-    }
-    return points > 0 ? points : UINT16_MAX;
+bool can_defeat(const CartPlayer& player, const CartEntity& foe) {
+    return player.action != PlayerAction::none && (player.action != PlayerAction::jump || foe.stompable);
 }
 
-// Where the points of the stages before would win this one as it begins, its goal counts from here on.
-void renew_score_goal(CartGame& game) {
-    CartRecord& record = game.record;
-    if (record.goal_kind != GoalKind::score || game.score < std::max(record.goal_target, 1U)) return;
-    record.goal_target = game.score + std::min(record.goal_target, points_to_get(record));
+// What a stage has to give; more than any goal asks for where things come back.
+uint32_t points_in(const CartRecord& record) {
+    constexpr uint32_t NO_END = UINT16_MAX;
+    uint32_t points = 0;
+    for (const CartEntity& entity : record.entities) {
+        const bool gives = entity.role == EntityRole::pickup || entity.role == EntityRole::ball ||
+                           (entity.role == EntityRole::foe && can_defeat(record.player, entity));
+        if (!gives) continue;
+        points += entity.points * (entity.respawn || entity.role == EntityRole::ball ? NO_END : entity.count);
+    }
+    return points;
+}
+
+std::string goal_message(const CartGame& game) {
+    const std::string goal = cart::goal_text(game.record);
+    if (game.stages.size() < 2) return goal;
+    return text::format("Stage {}/{} · {}", game.stage + 1, game.stages.size(), goal);
 }
 
 // What is to be done where the cart's goal decides nothing.
@@ -108,6 +115,7 @@ std::string task_of_mode(const CartRecord& record) {
 void CartGame::restart(bool keep_lives) {
     if (!keep_lives) write_records(); // of the game that was given up
     ++restarts;
+    if (record.mode == CartMode::boat) modes::start_afloat(record);
     cart::place_player(*this);
     if (keep_lives && record.wave_mode == WaveMode::survivor) {
         roguelike::enter_stage(*this);
@@ -118,10 +126,9 @@ void CartGame::restart(bool keep_lives) {
     seed_chances(*this);
     cart::place_actors(*this);
 
-    renew_score_goal(*this);
     phase = !keep_lives && record.intro ? CartPhase::Intro : CartPhase::Play;
-    const std::string goal = cart::goal_text(record);
-    message = stages.size() > 1 ? text::format("Stage {}/{} · {}", stage + 1, stages.size(), goal) : goal;
+    message = goal_message(*this);
+    cart::count_score_from_here(*this);
 
     cart::set_up_modes(*this, keep_lives);
     if (!record.scene_error.empty()) show_error("Scene", record.scene_error);
@@ -160,6 +167,16 @@ void CartGame::print_error(std::string_view error) {
 }
 
 namespace cart {
+
+void count_score_from_here(CartGame& game) {
+    CartRecord& record = game.record;
+    game.score_before = game.score;
+    const bool counts = record.goal_kind == GoalKind::score && goal_ends_stage(record);
+    if (!counts || game.score < std::max(record.goal_target, 1U)) return;
+    const uint32_t points = points_in(record); // none: a script or a rule gives them
+    record.goal_target = game.score + (points > 0 ? std::min(record.goal_target, points) : record.goal_target);
+    game.message = goal_message(game);
+}
 
 std::string goal_text(const CartRecord& record) {
     if (!record.tactics && !goal_ends_stage(record)) return task_of_mode(record);

@@ -28,7 +28,7 @@ std::string progress_text(const CartGame& game) {
         return text::format("Ch {}/5", std::min(game.courier_state.delivery_chapter + 1, 5U));
     }
     if (record.mode == CartMode::cricket) return text::format("{}/{}", game.cricket.runs, game.cricket.wickets);
-    if (record.mode == CartMode::heist) return text::format("${}", game.score);
+    if (record.mode == CartMode::heist) return text::format("${}", cart::stage_points(game));
     if (record.wave_mode != WaveMode::none) return text::format("{}", game.score);
     if (record.goal_kind == GoalKind::collect) {
         return text::format("{}/{}", std::min(game.collected, record.goal_target), record.goal_target);
@@ -78,12 +78,15 @@ std::string footer_of(const CartGame& game) {
     if (game.id() == modes::CHAMPIONSHIP) return {};
     if (game.record.wave_mode == WaveMode::survivor) return "Choose Retry or Camp & Armory";
     const uint32_t best = std::max(game.score, game.best_score);
+    const bool keeps_best = cart::goal_record(game).high_score;
+    const bool new_best = game.new_best && keeps_best; // an earlier stage may have raised it
+    if (won && game.score == 0) return "YOU WIN! · A to play again";
     if (won) {
-        return game.new_best ? text::format("YOU WIN! NEW HI {}! · A to play again", best)
-                             : text::format("YOU WIN! Score {} · A to play again", game.score);
+        return new_best ? text::format("YOU WIN! NEW HI {}! · A to play again", best)
+                        : text::format("YOU WIN! Score {} · A to play again", game.score);
     }
-    if (game.new_best) return text::format("GAME OVER · NEW HI {}! · A to retry", best);
-    if (cart::goal_record(game).high_score && game.score > 0) {
+    if (new_best) return text::format("GAME OVER · NEW HI {}! · A to retry", best);
+    if (keeps_best && game.score > 0) {
         return text::format("GAME OVER · Score {} (HI {}) · A to retry", game.score, best);
     }
     return "GAME OVER · A to try again";

@@ -117,10 +117,10 @@ void update_end_screen(CartGame& game, const Buttons& buttons, Synth& synth, flo
         return;
     }
     if (game.end_timer < 0.8F) return;
-    const bool again = buttons.pressed(&HeldButtons::a) ||
-                       (buttons.pressed(&HeldButtons::b) && game.id() != modes::CHAMPIONSHIP);
-    if (!again) return;
-    cart::restart_run(game);
+    // Couriers land with B, right after their last parcel, too.
+    const bool b_has_other_work = game.id() == modes::CHAMPIONSHIP || game.record.mode == CartMode::boat;
+    const bool again = buttons.pressed(&HeldButtons::a) || (buttons.pressed(&HeldButtons::b) && !b_has_other_work);
+    if (again) cart::restart_run(game);
 }
 
 // True while the speech box is open.
@@ -273,8 +273,10 @@ void CartGame::update(RenderContext& context, const Buttons& given, Synth& synth
     frozen_buttons.reset();
     if (phase == CartPhase::Intro) return update_intro(*this, buttons, synth);
     if (phase == CartPhase::Play) {
+        const uint32_t before = restarts;
         update_play(*this, context, buttons, synth, dt);
-        return cart::record_high_score(*this); // whoever leaves keeps what the sign says
+        if (restarts != before) cart::count_score_from_here(*this); // the last hit's points may have come after its end
+        return cart::record_high_score(*this);                      // whoever leaves keeps what the sign says
     }
     if (update_say_box(*this, buttons, dt)) return; // camp, cards and end screen wait for the last words
     if (phase == CartPhase::Camp) return cart::camp_input(*this, buttons, synth);

@@ -73,16 +73,20 @@ bool is_off_board(const CartRecord& record, Vec2 at, Vec2 gap) {
     return std::fabs(at.x) > half_w + gap.x || std::fabs(at.y) > half_h + gap.y;
 }
 
-bool is_on_stairs(const CartTerrain& terrain, Vec2 at, float w, float d) {
+// Or on the step before or behind them.
+bool is_on_stairs(const CartTerrain& terrain, Vec2 at, Vec2 size) {
     return std::ranges::any_of(terrain.ramps, [&](const TerrainRamp& ramp) {
-        return at.x > ramp.x0 - w / 2 - 1 && at.x < ramp.x1 + w / 2 + 1 && at.y > ramp.y0 - d / 2 && at.y < ramp.y1 + d / 2;
+        const bool along_x = ramp.direction < 2;
+        const Vec2 reach = size * 0.5F + (along_x ? Vec2{1, 0} : Vec2{0, 1});
+        return at.x > ramp.x0 - reach.x && at.x < ramp.x1 + reach.x && at.y > ramp.y0 - reach.y &&
+               at.y < ramp.y1 + reach.y;
     });
 }
 
 // Nothing stands where a thing of this size would.
 bool is_clear(const CartRecord& record, Vec2 at, float w, float d) {
     if (length(at - Vec2{record.player.x, record.player.y}) <= 2.2F) return false;
-    if (is_on_stairs(record.terrain, at, w, d)) return false;
+    if (is_on_stairs(record.terrain, at, {w, d})) return false;
     for (const CartProp& prop : record.props) {
         if (!is_line(prop.kind) && std::fabs(at.x - prop.x) < (w + prop.w) / 2 + 0.15F &&
             std::fabs(at.y - prop.y) < (d + prop.d) / 2 + 0.15F) {

@@ -123,7 +123,6 @@ void read_building(const JsonValue& value, const CartArena& arena, CartProp& pro
     prop.style = read_word(json::get(value, "style"), STYLES, BuildingStyle::plain);
     prop.condition = read_word(json::get(value, "condition"), CONDITIONS, BuildingCondition::intact);
     prop.facing = read_word(json::get(value, "facing"), FACINGS, usual_facing(prop, arena));
-    prop.room = lenient_int<uint32_t>(json::get(value, "room"), 0, 0, 8);
     prop.awning = read_optional_color(json::get(value, "awning"), {196, 80, 70});
     prop.door_offset = optional_f32(json::get(value, "door_offset"), 0.15F, 0.85F);
     for (const auto& flag : FLAGS) prop.*flag.field = is_true(json::get(value, flag.key));
@@ -147,6 +146,9 @@ bool read_solid(const JsonValue& value, PropKind kind) {
     }
 }
 
+// Where a doorway leads that doesn't say it: into the first room, and out of every room.
+uint32_t usual_room(CartPlace place) { return place == CartPlace::interior ? UINT32_MAX : 0; }
+
 CartProp read_prop(CartReader& reader, const JsonValue& value, std::string_view word) {
     const CartArena& arena = reader.record.arena;
     CartProp prop;
@@ -154,6 +156,7 @@ CartProp read_prop(CartReader& reader, const JsonValue& value, std::string_view 
     read_place(value, arena, prop);
     read_size(value, arena, prop);
     read_building(value, arena, prop);
+    prop.room = lenient_int<uint32_t>(json::get(value, "room"), usual_room(reader.place), 0, 8);
     prop.color = read_body_color(json::get(value, "color"), prop.kind);
     prop.skin = read_skin(reader, value, {word}, prop.color);
     prop.solid = read_solid(json::get(value, "solid"), prop.kind);

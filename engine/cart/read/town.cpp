@@ -58,7 +58,7 @@ void grow_town(CartReader& reader) {
     CartRecord& record = reader.record;
     if (!record.world) return open_mountains(record);
     TownResult town = arch::build_town(*record.world, record);
-    if (record.mode != CartMode::boat) { // who rows starts on the water
+    if (record.mode != CartMode::boat) { // who rows starts on the water, near the author's place
         record.player.x = town.start.x;
         record.player.y = town.start.y;
     }

@@ -81,17 +81,19 @@ bool is_on_bridge(const CartRecord& record, Vec2 at) {
     });
 }
 
+bool is_near_river(const CartRecord& record, Vec2 at, float reach) {
+    return std::ranges::any_of(record.waters, [&](const WaterRibbon& water) {
+        return distance_to_line(at, water.points) < reach + water.half_width - 0.15F;
+    });
+}
+
 bool is_blocked(const CartRecord& record, Vec2 at, float radius) {
     if (record.is_sky_orchard()) return sky_orchard::is_blocked(at.x, at.y, radius);
     if (is_side_view(record)) return false;
     if (terrain_is_steep(record.terrain, at.x, at.y, radius)) return true;
 
     const bool on_deck = is_on_bridge(record, at);
-    if (!on_deck) {
-        for (const WaterRibbon& water : record.waters) {
-            if (distance_to_line(at, water.points) < radius / 2 + water.half_width - 0.15F) return true;
-        }
-    }
+    if (!on_deck && is_near_river(record, at, radius / 2)) return true;
 
     const float rail_radius = std::fmin(radius, 0.3F);
     return std::ranges::any_of(record.props, [&](const CartProp& prop) {

@@ -10,15 +10,24 @@ namespace cart {
 
 namespace {
 
-// The ways through a town. Between its walls, houses and waters there can be ground that none of them leads to.
-std::optional<WalkGrid> find_ways(const CartRecord& record) {
+// The ways through a town, or up its hills. Between its walls, houses and waters there can be ground that none of them
+// leads to.
+std::unique_ptr<WalkGrid> find_ways(const CartRecord& record) {
     const bool flat = record.terrain.plateaus.empty() && record.terrain.hills.empty();
-    if ((!record.world && flat) || is_side_view(record)) return std::nullopt;
-    return nav::build_walk_grid(record, record.props, {}, record.player.at());
+    if ((!record.world && flat) || is_side_view(record)) return nullptr;
+    if (record.mode != CartMode::boat) {
+        return std::make_unique<WalkGrid>(nav::build_walk_grid(record, record.props, {}, record.player.at()));
+    }
+    CartRecord without_water; // who rows gets to every bank
+    without_water.arena = record.arena;
+    without_water.terrain = record.terrain;
+    std::vector<CartProp> props = record.props;
+    std::erase_if(props, [](const CartProp& prop) { return prop.kind == PropKind::pond; });
+    return std::make_unique<WalkGrid>(nav::build_walk_grid(without_water, props, {}, record.player.at()));
 }
 
 // A free spot at some distance from where the player starts; the middle when there is none, in a town the start itself.
-Vec3 random_start(CartGame& game, const std::optional<WalkGrid>& ways) {
+Vec3 random_start(CartGame& game) {
     const CartRecord& record = game.record;
     const float half_w = record.arena.half_w;
     const float half_h = record.arena.half_h;
@@ -27,14 +36,16 @@ Vec3 random_start(CartGame& game, const std::optional<WalkGrid>& ways) {
         const float z = depth_of(record, (1 - half_h) + ((half_h - 1) - (1 - half_h)) * game.rng.unit());
         if (in_arena(record, {x, z}, 0.8F) && !is_blocked(record, {x, z}, 0.6F) &&
             length(Vec2{x - record.player.x, z - depth_of(record, record.player.y)}) >= 3 &&
-            (!ways || nav::is_reached(*ways, {x, z}))) {
+            a_way_leads_to(game, {x, z})) {
             return {x, z, 0};
         }
     }
-    return ways ? Vec3{record.player.x, record.player.y, 0} : Vec3{};
+    return game.ways ? Vec3{record.player.x, record.player.y, 0} : Vec3{};
 }
 
 } // namespace
+
+bool a_way_leads_to(const CartGame& game, Vec2 at) { return !game.ways || nav::is_reached(*game.ways, at); }
 
 void place_player(CartGame& game) {
     const Vec2 start = game.record.player.at();
@@ -42,11 +53,11 @@ void place_player(CartGame& game) {
 }
 
 void place_actors(CartGame& game) {
-    const std::optional<WalkGrid> ways = find_ways(game.record);
+    game.ways = find_ways(game.record);
     for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
         const CartEntity& entity = game.record.entities[i];
         for (uint32_t j = 0; j < entity.count; ++j) {
-            const Vec3 spot = j < entity.positions.size() ? entity.positions[j] : random_start(game, ways);
+            const Vec3 spot = j < entity.positions.size() ? entity.positions[j] : random_start(game);
             const float height = std::fmax(ground_height(game, {spot.x, spot.y}), spot.z);
             game.actors.push_back(make_actor(game, i, {spot.x, spot.y}, height));
         }

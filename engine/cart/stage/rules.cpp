@@ -147,11 +147,11 @@ Vec2 random_free_spot(CartGame& game, float minimum_distance) {
         const float x = (1 - half_w) + (2 * half_w - 2) * game.rng.unit();
         const float z = depth_of(game.record, (1 - half_h) + (2 * half_h - 2) * game.rng.unit());
         if (in_arena(game.record, {x, z}, 0.8F) && !is_blocked(game.record, {x, z}, 0.6F) &&
-            length(Vec2{x, z} - game.player.at) >= distance) {
+            length(Vec2{x, z} - game.player.at) >= distance && a_way_leads_to(game, {x, z})) {
             return {x, z};
         }
     }
-    return {0, 0};
+    return game.ways ? game.record.player.at() : Vec2{};
 }
 
 } // namespace cart

@@ -2,9 +2,12 @@
 // player sees of them.
 #pragma once
 
+#include "engine/base/number.h"
 #include "engine/cart/cart_game.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 #include <string>
 #include <string_view>
 
@@ -35,6 +38,8 @@ Actor make_actor(CartGame& game, uint32_t entity, Vec2 at, float height);
 void settle(const CartGame& game, Actor& actor, Vec2 at);
 // At the start position of the record, at rest.
 void place_player(CartGame& game);
+// Whether the player can get there from the start; what chance puts somewhere else is lost.
+bool a_way_leads_to(const CartGame& game, Vec2 at);
 // The actors of every entity definition, behind those that are there.
 void place_actors(CartGame& game);
 
@@ -51,6 +56,23 @@ bool in_arena(const CartRecord& record, Vec2 at, float margin);
 bool is_blocked(const CartRecord& record, Vec2 at, float radius);
 bool is_on_bridge(const CartRecord& record, Vec2 at);
 Moved move_with_collision(const CartGame& game, Vec2 at, Vec2 way, float radius);
+// The nearest place that `is_free`, at most `reach` away; `wanted` itself where there is none.
+template <class IsFree>
+Vec2 nearest_place(Vec2 wanted, float reach, IsFree is_free) {
+    if (is_free(wanted)) return wanted;
+    for (int ring = 1; 0.2F * static_cast<float>(ring) <= reach; ++ring) {
+        const float radius = 0.2F * static_cast<float>(ring);
+        const int places = std::max(16, num::to_i32(math::TURN * radius));
+        for (int i = 0; i < places; ++i) {
+            const float angle = static_cast<float>(i) * math::PI / (static_cast<float>(places) / 2);
+            const Vec2 place = wanted + Vec2{std::cos(angle), std::sin(angle)} * radius;
+            if (is_free(place)) return place;
+        }
+    }
+    return wanted;
+}
+// Whether the water of a planned town's river is less than `reach` away. Straight canals are ponds, and those are props.
+bool is_near_river(const CartRecord& record, Vec2 at, float reach);
 // Half the footprint of a prop along x and along its depth.
 Vec2 object_half_extents(const CartProp& prop);
 
@@ -108,6 +130,8 @@ const CartRecord& goal_record(const CartGame& game);
 // Whether the cart's goal and time limit decide. Waves, battles, deliveries, matches and gates have ends of their own.
 bool goal_ends_stage(const CartRecord& record);
 StageState check_goal(CartGame& game, Synth& synth);
+// The points of this stage alone; a heist's haul.
+inline uint32_t stage_points(const CartGame& game) { return game.score - std::min(game.score, game.score_before); }
 
 // --- Events and rules (rules.cpp) ---
 
