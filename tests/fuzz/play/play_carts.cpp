@@ -3,26 +3,29 @@
 
 #include "engine/base/text.h"
 
+#include <algorithm>
 #include <cstdio>
-#include <deque>
 #include <map>
 #include <thread>
+#include <vector>
 
 int play_carts(uint64_t count, uint64_t first_seed) {
     std::map<std::string, uint32_t> broken; // by rule
-    std::deque<Trial> running;              // the oldest first
-    const size_t side_by_side = 2 * std::thread::hardware_concurrency(); // some wait for the oldest to end
+    std::vector<Trial> running;
+    const size_t side_by_side = std::max(std::thread::hardware_concurrency(), 1U);
     uint64_t started = 0;
     for (uint64_t ended = 0; ended < count; ++ended) {
         for (; started < count && running.size() < side_by_side; ++started) {
             const uint64_t seed = first_seed + started;
             running.emplace_back(make_test_cart(seed), seed);
         }
-        const Verdict verdict = running.front().wait();
-        running.pop_front();
+        const auto trial = running.begin() + static_cast<ptrdiff_t>(Trial::first_to_end(running));
+        const uint64_t seed = trial->seed;
+        const Verdict verdict = trial->wait();
+        running.erase(trial);
         if (!verdict) continue;
         ++broken[verdict->rule];
-        std::puts(text::format("seed {}: {}: {}", first_seed + ended, verdict->rule, verdict->what).c_str());
+        std::puts(text::format("seed {}: {}: {}", seed, verdict->rule, verdict->what).c_str());
         std::fflush(stdout);
     }
     std::puts(text::format("play: {} carts, {} rules broken", count, broken.size()).c_str());

@@ -64,6 +64,7 @@ void Player::look_around(const CartGame& game) {
     inside_ = rooms.inside_room;
     room_ = rooms.current_room;
     ways_ = std::make_unique<Ways>(game);
+    careful_ = false;
     aim_.reset();
 }
 
@@ -97,11 +98,19 @@ Player::Aim Player::choose_aim(const CartGame& game) {
     }
     const bool to_the_gate = goal.goal_kind == GoalKind::reach || (goal.mode == CartMode::heist && game.collected > 0);
     const bool fights = goal.goal_kind == GoalKind::defeat && game.defeated < goal.goal_target;
+    bool hidden = false;
     for (const auto& [wanted, role] : {std::pair{to_the_gate && visits_ == 0, EntityRole::goal},
                                        {fights, EntityRole::foe},
                                        {goal.goal_kind != GoalKind::survive, EntityRole::pickup}}) {
         if (!wanted) continue;
         if (const auto aim = nearest_actor(game, role)) return *aim;
+        hidden |= std::ranges::any_of(
+            game.actors, [&](const Actor& actor) { return actor.alive && role_of(game, actor) == role; });
+    }
+    if (hidden && !careful_) { // it may lie behind a narrow gap
+        careful_ = true;
+        ways_ = std::make_unique<Ways>(game, Ways::INCH);
+        return choose_aim(game);
     }
     if (const auto door = choose_door(game)) return *door;
     const CartArena& arena = game.record.arena;
@@ -128,7 +137,7 @@ HeldButtons Player::play(const CartGame& game, const RenderContext& context) {
         game.actors, [&](const Actor& actor) { return role_of(game, actor) == EntityRole::ball; });
     if (ball_game && !inside_ && visits_ == 0) return {.a = ball_arrives(game)};
 
-    if (frame_ % THINKING == 0) held_ = walk(game, context);
+    if (frame_ % (careful_ ? 2 : THINKING) == 0) held_ = walk(game, context);
     held_.a = foe_near(game) && taps(frame_);
     return held_;
 }

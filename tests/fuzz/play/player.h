@@ -37,6 +37,7 @@ private:
 
     // Of the place where the player is
     std::unique_ptr<Ways> ways_;
+    bool careful_ = false; // they are exact
     uint32_t restarts_ = 0;
     bool inside_ = false;
     uint32_t room_ = 0;

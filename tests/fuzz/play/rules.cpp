@@ -232,16 +232,9 @@ Answer enough_is_left(const Frame& frame) {
     return std::nullopt;
 }
 
-// As a place begins. Where the author put something is the author's care.
-Answer ways_lead_everywhere(const Frame& frame) {
-    const CartGame& game = frame.game;
+// Where the author put something is the author's care.
+Answer what_no_way_leads_to(const CartGame& game, const Ways& ways) {
     const CartRecord& record = game.record;
-    const bool arrives = (frame.before.play_time == 0 && frame.now.play_time > 0) || frame.goes_through_door();
-    if (!arrives || game.phase != CartPhase::Play || record.tactics || record.custom || cart::is_side_view(record) ||
-        record.mode == CartMode::boat) {
-        return std::nullopt;
-    }
-    const Ways ways(game);
     const float part = ways.part_reached(game.player.at);
     if (part < 0.25F) return text::format("only {} of the ground can be reached in {}", part, record.title);
     std::vector<uint32_t> seen(record.entities.size());
@@ -255,6 +248,19 @@ Answer ways_lead_everywhere(const Frame& frame) {
         return text::format("no way leads to {} at {}, {} in {}", entity.name, actor.at.x, actor.at.y, record.title);
     }
     return std::nullopt;
+}
+
+// As a place begins.
+Answer ways_lead_everywhere(const Frame& frame) {
+    const CartGame& game = frame.game;
+    const CartRecord& record = game.record;
+    const bool arrives = (frame.before.play_time == 0 && frame.now.play_time > 0) || frame.goes_through_door();
+    if (!arrives || game.phase != CartPhase::Play || record.tactics || record.custom || cart::is_side_view(record) ||
+        record.mode == CartMode::boat) {
+        return std::nullopt;
+    }
+    const Answer answer = what_no_way_leads_to(game, Ways(game));
+    return answer ? what_no_way_leads_to(game, Ways(game, Ways::INCH)) : answer;
 }
 
 struct Rule {
@@ -315,6 +321,7 @@ std::optional<Complaint> Referee::compare_with_lone_stage(const CartGame& game) 
     alone.score = game.score;
     alone.lives = before_.lives;
     alone.restart(true);
+    alone.lives = game.lives; // a rule may have healed in the last frame before
     const auto unlike = difference(game, alone);
     return unlike ? std::optional(Complaint{"a stage is the same alone", *unlike}) : std::nullopt;
 }

@@ -12,6 +12,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <poll.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -112,7 +113,7 @@ std::string read_all(int result) {
 
 } // namespace
 
-Trial::Trial(const TestCart& cart, uint64_t seed) : saves_("/tmp/keplow-fuzz-XXXXXX") {
+Trial::Trial(const TestCart& cart, uint64_t number) : seed(number), saves_("/tmp/keplow-fuzz-XXXXXX") {
     std::array<int, 2> ends{};
     if (::mkdtemp(saves_.data()) == nullptr || ::pipe(ends.data()) != 0) stop_program("no folder or pipe for a cart");
     result_ = ends[0];
@@ -123,9 +124,17 @@ Trial::Trial(const TestCart& cart, uint64_t seed) : saves_("/tmp/keplow-fuzz-XXX
     }
     ::setenv("KEPLOW_SAVE_DIR", saves_.c_str(), 1);
     if (std::freopen(errors_of(saves_).c_str(), "w", stderr) == nullptr) ::_exit(1); // changed scripts grumble a lot
+    if (cart.mixed) ::setenv("KP_SINGLE_CORE", "1", 1); // the others are busy with other carts
     ::alarm(240); // a cart that never ends counts as a crash
     write_verdict(play(cart, seed), ends[1]);
     ::_exit(0);
+}
+
+size_t Trial::first_to_end(const std::vector<Trial>& trials) {
+    std::vector<pollfd> results;
+    for (const Trial& trial : trials) results.push_back({.fd = trial.result_, .events = POLLIN, .revents = 0});
+    while (::poll(results.data(), results.size(), -1) <= 0) {}
+    return static_cast<size_t>(std::ranges::find_if(results, &pollfd::revents) - results.begin());
 }
 
 Verdict Trial::wait() {

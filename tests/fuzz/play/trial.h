@@ -21,8 +21,12 @@ using Verdict = std::optional<Complaint>;
 // Plays in a process of its own, since a crash is a finding, too.
 class Trial {
 public:
+    uint64_t seed = 0;
+
     Trial(const TestCart& cart, uint64_t seed);
     Verdict wait();
+    // The one of these that ends first.
+    static size_t first_to_end(const std::vector<Trial>& trials);
 
 private:
     int process_ = 0;

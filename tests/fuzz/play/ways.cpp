@@ -9,30 +9,29 @@
 
 namespace {
 
-constexpr float CELL = 0.4F; // narrower than whatever stands in the way of a body
 constexpr float BODY = 0.45F;
 constexpr float DOOR = 1.6F; // who comes nearer goes in
 
 } // namespace
 
-Ways::Ways(const CartGame& game) {
+Ways::Ways(const CartGame& game, float cell) : cell_(cell) {
     const CartArena& arena = game.record.arena;
     origin_ = {-arena.half_w, -arena.half_h};
-    cols_ = num::to_u32(2 * arena.half_w / CELL) + 1;
-    rows_ = num::to_u32(2 * arena.half_h / CELL) + 1;
+    cols_ = num::to_u32(2 * arena.half_w / cell_) + 1;
+    rows_ = num::to_u32(2 * arena.half_h / cell_) + 1;
     free_.resize(cols_ * rows_);
     at_door_.resize(free_.size());
-    for (size_t cell = 0; cell < free_.size(); ++cell) {
-        const Vec2 at = middle(cell);
-        free_[cell] = cart::in_arena(game.record, at, BODY) && !cart::is_blocked(game.record, at, BODY);
-        at_door_[cell] = std::ranges::any_of(game.record.props, [&](const CartProp& prop) {
+    for (size_t i = 0; i < free_.size(); ++i) {
+        const Vec2 at = middle(i);
+        free_[i] = cart::in_arena(game.record, at, BODY) && !cart::is_blocked(game.record, at, BODY);
+        at_door_[i] = std::ranges::any_of(game.record.props, [&](const CartProp& prop) {
             return prop.kind == PropKind::doorway && length(prop.at() - at) < DOOR;
         });
     }
 }
 
 Vec2 Ways::middle(size_t cell) const {
-    return origin_ + Vec2{static_cast<float>(cell % cols_), static_cast<float>(cell / cols_)} * CELL;
+    return origin_ + Vec2{static_cast<float>(cell % cols_), static_cast<float>(cell / cols_)} * cell_;
 }
 
 std::vector<size_t> Ways::cells_around(Vec2 at, float reach) const {
@@ -44,7 +43,7 @@ std::vector<size_t> Ways::cells_around(Vec2 at, float reach) const {
 }
 
 std::optional<size_t> Ways::cell_near(Vec2 at) const {
-    const std::vector<size_t> cells = cells_around(at, 2 * CELL);
+    const std::vector<size_t> cells = cells_around(at, 2 * cell_);
     const auto nearest = std::ranges::min_element(cells, {}, [&](size_t cell) { return length(middle(cell) - at); });
     return nearest == cells.end() ? std::nullopt : std::optional(*nearest);
 }

@@ -8,8 +8,11 @@
 
 class Ways {
 public:
+    static constexpr float STRIDE = 0.4F; // narrower than whatever stands in the way of a body
+    static constexpr float INCH = 0.1F;   // finds the gaps that one slips through along a rock
+
     // Of the place where the player is now: a stage's open ground or a room.
-    explicit Ways(const CartGame& game);
+    explicit Ways(const CartGame& game, float cell = STRIDE);
 
     // How much of the free ground can be walked to from here: 0 to 1.
     float part_reached(Vec2 from) const;
@@ -26,6 +29,7 @@ private:
     Steps flood(const std::vector<size_t>& ends, bool through_doors) const;
     std::vector<size_t> cells_around(Vec2 at, float reach) const;
 
+    float cell_ = STRIDE;
     size_t cols_ = 0;
     size_t rows_ = 0;
     Vec2 origin_{};
