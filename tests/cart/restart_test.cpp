@@ -70,6 +70,17 @@ TEST(CartStart, AScoreThatWasReachedBeforeIsAskedForOnceMore) {
     }
 }
 
+TEST(CartStart, NobodyStartsInWhatStandsThere) {
+    CartGame game = start(R"({"player": {"x": -6, "y": 0}, "levels": [{"custom_biome": "sky_orchard"},
+        {"auto_scene": false, "props": [{"kind": "house", "x": -6, "y": 0}]}]})");
+    Synth synth;
+    for (int stage = 0; stage < 2; ++stage) {
+        EXPECT_EQ(cart::advance_stage(game, synth), StageState::Replaced);
+        EXPECT_FALSE(cart::is_blocked(game.record, game.player.at, 0.45F)) << "stage " << stage;
+        EXPECT_LT(length(game.player.at - Vec2{-6, 0}), 4);
+    }
+}
+
 TEST(CartStart, NobodyBlinksOnWhenTheGameIsOver) {
     CartGame game = start("{}");
     game.player.hurt_timer = 1;

@@ -43,12 +43,27 @@ Vec3 random_start(CartGame& game) {
     return game.ways ? Vec3{record.player.x, record.player.y, 0} : Vec3{};
 }
 
+// Nobody gets out of a house or a rock. A level takes over the player's place from the first stage, where other things
+// stand.
+Vec2 free_start(const CartRecord& record) {
+    constexpr float BODY = 0.45F;
+    constexpr float REACH = 12;
+    const bool walks = (record.mode == CartMode::plain || record.mode == CartMode::heist) && !record.tactics &&
+                       !record.custom && !record.loop;
+    if (!walks) return record.player.at();
+    return nearest_place(record.player.at(), REACH, [&](Vec2 at) {
+        return in_arena(record, at, BODY) && !is_blocked(record, at, BODY);
+    });
+}
+
 } // namespace
 
 bool a_way_leads_to(const CartGame& game, Vec2 at) { return !game.ways || nav::is_reached(*game.ways, at); }
 
 void place_player(CartGame& game) {
-    const Vec2 start = game.record.player.at();
+    const Vec2 start = free_start(game.record);
+    game.record.player.x = start.x;
+    game.record.player.y = start.y;
     game.player = PlayerState{.at = start, .height = ground_height(game, start)};
 }
 
