@@ -13,6 +13,5 @@ inline constexpr std::string_view SCRIPT_FUNCTIONS[] = {
     "remember", "recall", "ui_rect", "ui_text", "ui_bar", "ui_panel", "tone", "sweep", "rotate", "spline",
     "spring", "steer", "overlap", "ik2", "grid_step",
 };
-static_assert(std::size(SCRIPT_FUNCTIONS) == 45);
 
 } // namespace cart

@@ -2,6 +2,7 @@
 #include "engine/cart/play/script_args.h"
 
 #include "engine/base/number.h"
+#include "engine/render/canvas.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,6 +26,8 @@ using Answer = Result<ScriptValue>;
 
 const ScriptValue NOTHING;
 
+} // namespace
+
 // --- Memory ---
 
 Answer remember(Host& host, const Args& args) {
@@ -46,6 +49,8 @@ Answer recall(Host& host, const Args& args) {
 }
 
 // --- Overlay ---
+
+namespace {
 
 struct UiBox {
     int32_t x;
@@ -75,6 +80,8 @@ Answer within_budget(const CartGame& game) {
     if (game.ui_list.size() > UI_ENTRIES || game.ui_budget > UI_COST) return fail("UI budget exceeded");
     return NOTHING;
 }
+
+} // namespace
 
 Answer ui_rect(Host& host, const Args& args) {
     const UiBox box = TRY(read_box(host.game, args));
@@ -115,11 +122,15 @@ Answer ui_panel(Host& host, const Args& args) {
 
 // --- Tones ---
 
+namespace {
+
 ToneWave wave_named(std::string_view name) {
     if (name == "sin" || name == "sine") return ToneWave::Sine;
     if (name == "sq" || name == "square") return ToneWave::Square;
     return name == "saw" || name == "sawtooth" ? ToneWave::Saw : ToneWave::Triangle;
 }
+
+} // namespace
 
 Answer tone(Host& host, const Args& args) {
     if (host.synth == nullptr || host.game.tone_count >= TONES) return NOTHING;
@@ -204,6 +215,8 @@ Answer ik2(Host&, const Args& args) {
 
 // --- Ways on a map of rows of text ---
 
+namespace {
+
 struct GridMap {
     std::string cells; // row by row
     int width = 0;
@@ -260,6 +273,8 @@ std::optional<int> next_cell(const GridMap& map, int start, int goal) {
     return std::nullopt;
 }
 
+} // namespace
+
 Answer grid_step(Host& host, const Args& args) {
     if (host.game.grid_searches >= SEARCHES) return fail("grid_step: max 8 searches per tick");
     ++host.game.grid_searches;
@@ -270,10 +285,5 @@ Answer grid_step(Host& host, const Args& args) {
     const std::optional<int> step = next_cell(map, start, goal);
     return step ? pair_table(*step % map.width + 1, *step / map.width + 1) : NOTHING;
 }
-
-} // namespace
-
-constinit const std::array<Function, 15> TOOLS = {remember, recall, ui_rect, ui_text, ui_bar,  ui_panel, tone, sweep,
-                                                  rotate,   spline, spring,  steer,   overlap, ik2,      grid_step};
 
 } // namespace script_api

@@ -255,25 +255,37 @@ Answer dist(Host&, const Args& args) {
     return ScriptValue(length(to - from));
 }
 
-// In the order of their names.
-constexpr std::array<Function, 30> GAME = {
-    px,    py,  set_player, btn, btnp,  time, each,  ex,      ey,  move_to, alive, remove,   spawn, kind, add_score,
-    score, win, lose,       hud, popup, sfx,  shake, sparkle, say, map_w,   map_h, walkable, dist,  hurt, vfx};
+struct NamedFunction {
+    std::string_view name;
+    Function* run;
+};
+
+constexpr NamedFunction FUNCTIONS[] = {
+    {"px", px}, {"py", py}, {"set_player", set_player}, {"btn", btn}, {"btnp", btnp}, {"time", time}, {"each", each},
+    {"ex", ex}, {"ey", ey}, {"move_to", move_to}, {"alive", alive}, {"remove", remove}, {"spawn", spawn},
+    {"kind", kind}, {"add_score", add_score}, {"score", score}, {"win", win}, {"lose", lose}, {"hud", hud},
+    {"popup", popup}, {"sfx", sfx}, {"shake", shake}, {"sparkle", sparkle}, {"say", say}, {"map_w", map_w},
+    {"map_h", map_h}, {"walkable", walkable}, {"dist", dist}, {"hurt", hurt}, {"vfx", vfx}, {"remember", remember},
+    {"recall", recall}, {"ui_rect", ui_rect}, {"ui_text", ui_text}, {"ui_bar", ui_bar}, {"ui_panel", ui_panel},
+    {"tone", tone}, {"sweep", sweep}, {"rotate", rotate}, {"spline", spline}, {"spring", spring}, {"steer", steer},
+    {"overlap", overlap}, {"ik2", ik2}, {"grid_step", grid_step},
+};
+static_assert(std::ranges::equal(FUNCTIONS, cart::SCRIPT_FUNCTIONS, {}, &NamedFunction::name),
+              "scripts call functions by their place");
 
 } // namespace
 
 } // namespace script_api
 
 Result<ScriptValue> CartScriptHost::call(uint16_t function, std::span<const ScriptValue> arguments) {
-    using script_api::GAME, script_api::TOOLS;
     size_t index = function;
     if (game.record.custom) {
         if (index < std::size(scene::VERB_NAMES)) return fail("Use scene functions inside bake/draw");
         index -= std::size(scene::VERB_NAMES);
     }
-    if (index >= GAME.size() + TOOLS.size()) return fail("Invalid game function");
-    const ScriptArgs args{cart::SCRIPT_FUNCTIONS[index], arguments};
-    return index < GAME.size() ? GAME[index](*this, args) : TOOLS[index - GAME.size()](*this, args);
+    if (index >= std::size(script_api::FUNCTIONS)) return fail("Invalid game function");
+    const script_api::NamedFunction& called = script_api::FUNCTIONS[index];
+    return called.run(*this, {called.name, arguments});
 }
 
 namespace cart {

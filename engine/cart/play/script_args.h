@@ -34,11 +34,15 @@ struct ScriptArgs {
 
 namespace script_api {
 
-using Function = Result<ScriptValue> (*)(CartScriptHost& host, const ScriptArgs& args);
+using Function = Result<ScriptValue>(CartScriptHost& host, const ScriptArgs& args);
 
 ScriptValue pair_table(double a, double b);
 
 // The tools that have nothing to do with the stage: memory, overlay, sounds, geometry, ways (creative.cpp).
-extern const std::array<Function, 15> TOOLS;
+Function remember, recall;
+Function ui_rect, ui_text, ui_bar, ui_panel;
+Function tone, sweep;
+Function rotate, spline, spring, steer, overlap, ik2;
+Function grid_step;
 
 } // namespace script_api
