@@ -128,7 +128,7 @@ struct App {
     uint32_t pause_row = 0;
     std::string pause_message;
     std::optional<PauseAction> pause_question; // asked in the message: the same row once more means yes
-    bool restart_unsaved = false; // saving failed before an update: the next time the program restarts all the same
+    std::string_view restart_question; // what a restart into an update would lose: the next time it is lost
     bool game_menu_open = false;
     uint32_t game_menu_row = 0;
     bool slots_open = false;

@@ -109,18 +109,15 @@ void update_playing(App& app, const Buttons& buttons, float dt) {
 }
 
 void draw_playing(App& app) {
-    Canvas& canvas = app.ctx.frame_colour;
     Game& game = *app.games[app.current];
     game.render(app.ctx);
     if (app.card_due) make_card_picture(app);
     ui::draw_rules_overlay(app.ctx, game, app.synth.muted, app.rules_open);
-    if (app.game_menu_open) ui::draw_game_menu(canvas, game.pause_items(), app.game_menu_row);
+    if (app.game_menu_open) draw_game_menu(app);
 }
 
 void leave_game(App& app) {
-    Game& game = *app.games[app.current];
-    if (!save_game(game, app.data)) show_toast(app, "Save failed", 2);
-    game.set_played(false);
+    app.games[app.current]->set_played(false);
     close_pages(app);
     app.synth.play_hub_music();
     app.mode = AppMode::Home;

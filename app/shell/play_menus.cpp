@@ -76,18 +76,12 @@ std::optional<PauseInput> pause_input(const Buttons& buttons) {
     return std::nullopt;
 }
 
-// Its menu has no line for the question.
-bool ask_again(App& app) {
-    show_toast(app, app.pause_message, 3);
-    return true;
-}
-
 // Does what the game asks for. Returns whether its menu stays open.
 bool answer(App& app, const PauseReply& reply) {
     Game& game = current_game(app);
     switch (reply.code) {
     case PauseReply::None: return true;
-    case PauseReply::Restart: return !restart(app) && ask_again(app);
+    case PauseReply::Restart: return !restart(app);
     case PauseReply::Settings: app.settings_open = true; return true;
     case PauseReply::Rules: app.rules_open = true; return false;
     case PauseReply::SaveGame:
@@ -98,7 +92,7 @@ bool answer(App& app, const PauseReply& reply) {
         return true;
     case PauseReply::SaveSlot: (void)save::save_state_slot(app.data, reply.slot, game); return true;
     case PauseReply::LoadSlot: return !save::load_state_slot(app.data, reply.slot, game, app.ctx).value_or(false);
-    case PauseReply::SaveAndExit: return !exit_game(app) && ask_again(app);
+    case PauseReply::SaveAndExit: return !exit_game(app);
     default: return false;
     }
 }
@@ -130,6 +124,13 @@ void update_game_menu(App& app, const Buttons& buttons, float dt) {
 
     constexpr uint8_t LIVE = 1;
     if (app.game_menu_open && menu.live == LIVE) current_game(app).update(app.ctx, {}, app.synth, dt);
+}
+
+void draw_game_menu(App& app) {
+    PauseMenu menu = current_game(app).pause_items();
+    const bool asks = app.pause_question && app.game_menu_row < menu.items.size();
+    if (asks) menu.items[app.game_menu_row].description = app.pause_message;
+    ui::draw_game_menu(app.ctx.frame_colour, menu, app.game_menu_row);
 }
 
 // --- The shell's pause menu ---

@@ -64,11 +64,12 @@ bool is_autosaved(const Game& game);
 void autosave(App& app, float dt);
 void update_playing(App& app, const Buttons& buttons, float dt);
 void draw_playing(App& app);
-// Saves, and goes back to where the game was started from.
+// Goes back to where the game was started from. It is saved before.
 void leave_game(App& app);
 
 // The menus over a game (play_menus.cpp).
 void update_game_menu(App& app, const Buttons& buttons, float dt);
+void draw_game_menu(App& app);
 void update_pause_menu(App& app, const Buttons& buttons);
 void draw_pause_menu(App& app);
 void update_save_slots(App& app, const Buttons& buttons);

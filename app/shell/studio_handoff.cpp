@@ -20,7 +20,7 @@ void enter_pairing(App& app) {
     if (!app.studio) return;
     if (app.mode == AppMode::Playing) {
         const Game& game = *app.games[app.current];
-        if (game.has_unsaved_run()) return show_toast(app, "Finish your run first", 2);
+        if (game.has_unsaved_run()) return show_toast(app, "Finish this game first", 2);
         if (!save_game(game, app.data)) return show_toast(app, "Save failed. Pair from the home menu", 3);
         leave_game(app);
     }

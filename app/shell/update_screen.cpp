@@ -50,8 +50,8 @@ namespace {
 // When the game that is played loses something, the player has to ask twice.
 void restart_into_update(App& app) {
     const std::string_view question = app.mode == AppMode::Playing ? save_before(app, PauseAction::Quit) : "";
-    const bool asks = !question.empty() && !std::exchange(app.restart_unsaved, true);
-    if (asks) return show_toast(app, std::string(question), 3);
+    const bool asked = !std::exchange(app.restart_question, question).empty();
+    if (!question.empty() && !asked) return;
     ota::confirm_trial_boot(*app.ota);
     ota::request_restart(*app.ota);
     app.quit = true;
@@ -62,7 +62,8 @@ void restart_into_update(App& app) {
 void update_update_screen(App& app, const Buttons& buttons) {
     OtaHandle& ota = *app.ota;
     if (buttons.pressed(&HeldButtons::b)) {
-        ota.update_screen_open = app.restart_unsaved = false;
+        ota.update_screen_open = false;
+        app.restart_question = {};
         ota.rolled_back.reset();
         return;
     }
@@ -202,6 +203,7 @@ void draw_update_screen(App& app) {
     const OtaStatus status = ota::status_snapshot(*ota.shared);
     Page page = page_for(status, ota.update_announced);
     if (ota.rolled_back) add_rollback_notice(page.lines, *ota.rolled_back);
+    if (!app.restart_question.empty()) page.lines.push_back({std::string(app.restart_question), NOTICE_RED});
 
     Canvas& canvas = app.ctx.frame_colour;
     ui::tint_frame(canvas);

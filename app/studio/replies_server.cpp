@@ -14,6 +14,16 @@ namespace studio {
 
 namespace {
 
+// --- Failures ---
+
+void handle(StudioState& studio, reply::Failed reply, Synth& synth) {
+    studio.share_after_download = false;
+    studio.library_answered = true;
+    studio.library_failed |= reply.library_page;
+    studio.notice = std::move(reply.text);
+    menu_sounds::play(synth, ERROR_TONE);
+}
+
 // --- Account ---
 
 void handle(StudioState& studio, reply::Registered reply, Synth&) {
@@ -102,6 +112,7 @@ void handle(StudioState& studio, reply::PairCode reply, Synth&) {
 }
 
 void handle(StudioState& studio, reply::Paired reply, Synth& synth) {
+    if (!reply.identity.linked()) return handle(studio, reply::Failed{"The server named no account. Try again"}, synth);
     std::string notice = paired_as(reply.identity.handle) + " · you can rate games now";
     studio.identity = std::move(reply.identity);
     save_identity(studio, std::move(notice));
@@ -285,16 +296,6 @@ std::optional<StudioExit> handle(StudioState& studio, reply::CartDownloaded repl
     }
     std::optional<CartRecord> zumlet = load_if_zumlet(reply);
     return zumlet ? open_zumlet(studio, std::move(reply), std::move(*zumlet)) : open_game(studio, std::move(reply));
-}
-
-// --- Failures ---
-
-void handle(StudioState& studio, reply::Failed reply, Synth& synth) {
-    studio.share_after_download = false;
-    studio.library_answered = true;
-    studio.library_failed |= reply.library_page;
-    studio.notice = std::move(reply.text);
-    menu_sounds::play(synth, ERROR_TONE);
 }
 
 } // namespace

@@ -2,6 +2,8 @@
 
 #include "engine/cart/cart_game.h"
 #include "engine/save/files.h"
+#include "engine/ui/colours.h"
+#include "tests/ui/shown.h"
 
 namespace {
 
@@ -120,7 +122,8 @@ TEST_F(Play, TheGamesOwnMenuAsksAsWell) {
             press(&H::select);
             press(&H::a);
             EXPECT_TRUE(app.game_menu_open);
-            EXPECT_EQ(app.toast.value().text, "Give up this game? Press A again");
+            wait(9); // the question stays as long as it counts
+            EXPECT_TRUE(shows(app.ctx.frame_colour, 46, 151, "Give up this game? Press A again", ui::BLUE));
             if (i == 0) press(&H::b);
         }
         press(&H::a);
@@ -215,8 +218,6 @@ TEST_F(Play, TellsWhenLeavingDidNotSave) {
     EXPECT_EQ(app.pause_message, "Save error! A again leaves unsaved");
     choose(PauseAction::Exit);
     EXPECT_EQ(app.mode, AppMode::Home);
-    ASSERT_TRUE(app.toast);
-    EXPECT_EQ(app.toast->text, "Save failed");
 }
 
 TEST_F(Play, IsSavedWhenTheHandheldIsSwitchedOff) {

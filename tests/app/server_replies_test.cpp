@@ -135,6 +135,12 @@ TEST_F(ServerReplies, GoesOnWhereThePairingWasNeeded) {
     receive(reply::Paired{nameless});
     EXPECT_EQ(studio.notice, "Paired · you can rate games now");
     EXPECT_EQ(studio.screen, StudioScreen::GameReviews);
+
+    studio.screen = StudioScreen::PairThisHandheld;
+    receive(reply::Paired{{.server = "https://share.example", .secret = "s5", .handle = "", .email = "", .user_id = ""}});
+    EXPECT_EQ(studio.notice, "The server named no account. Try again");
+    EXPECT_EQ(studio.screen, StudioScreen::PairThisHandheld);
+    EXPECT_EQ(studio.identity, nameless);
 }
 
 // --- Online Library ---

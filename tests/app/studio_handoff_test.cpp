@@ -39,7 +39,7 @@ TEST_F(StudioHandoff, PairingWaitsForTheEndOfALongRun) {
     game(0).long_run = true;
     app::enter_pairing(app);
     EXPECT_EQ(app.mode, AppMode::Playing);
-    EXPECT_EQ(app.toast.value().text, "Finish your run first");
+    EXPECT_EQ(app.toast.value().text, "Finish this game first");
     game(0).long_run = false;
     game(0).saves = true;
     app.data = folder / "full"; // nothing can be written below a file

@@ -92,11 +92,15 @@ TEST_F(UpdateScreen, RestartsOnlyWhenTheGameIsSaved) {
     app.mode = AppMode::Playing;
     game(0).saves = true;
     ASSERT_TRUE(file::write(folder, "a file where the folder should be"));
+    const auto asks = [&](std::string_view question) {
+        return shows(app.ctx.frame_colour, 42, 84 + 3 * 14, question, 0xFF283AAA);
+    };
     testing::internal::CaptureStderr();
     app.pause_question = PauseAction::Quit; // another question, which the pause menu asked
     EXPECT_FALSE(press(&HeldButtons::a).quit);
-    EXPECT_TRUE(app.toast);
+    EXPECT_TRUE(asks("Save error! A again quits unsaved"));
     press(&HeldButtons::b);
+    EXPECT_FALSE(asks("Save error! A again quits unsaved"));
     ota().update_screen_open = true;
     EXPECT_FALSE(press(&HeldButtons::a).quit);
     EXPECT_TRUE(press(&HeldButtons::a).quit); // the player insists
@@ -106,7 +110,8 @@ TEST_F(UpdateScreen, RestartsOnlyWhenTheGameIsSaved) {
     press(&HeldButtons::b);
     ota().update_screen_open = game(0).long_run = true;
     EXPECT_FALSE(press(&HeldButtons::a).quit);
-    EXPECT_EQ(app.toast.value().text, "Give up this game? Press A again");
+    wait(9); // the question stays as long as it counts
+    EXPECT_TRUE(asks("Give up this game? Press A again"));
     EXPECT_TRUE(press(&HeldButtons::a).quit);
     testing::internal::GetCapturedStderr();
 }
