@@ -30,8 +30,6 @@ namespace {
 constexpr uint32_t SCRIPT_STEPS = 400000;
 constexpr float WHOLE_LINE = 99; // seconds, enough to type any line
 
-// Down to 0; a NaN becomes 0.
-
 // --- Camera ---
 
 void scroll_toward(CartGame& game, const RenderContext& context, int width, int height, float dt) {

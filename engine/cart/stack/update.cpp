@@ -16,8 +16,6 @@ constexpr uint32_t BUILD_BUDGET = 24; // of a frame, in small sprites
 
 // --- View ---
 
-// The part of the way that is gone in this frame.
-
 // One button goes back through the styles, the other forward; true when either was pressed.
 bool choose_palette_style(StackCart& cart, const CartRecord& record, const Buttons& buttons, Button back,
                           Button forward) {
