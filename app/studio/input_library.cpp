@@ -57,9 +57,10 @@ void fetch_previews(StudioState& studio) {
 
 uint32_t entry_count(const StudioState& studio) { return static_cast<uint32_t>(studio.library.size()); }
 
-// What the notice says belongs to the list as it was.
+// What the notice says or asks belongs to the list as it was.
 void fetch_page(StudioState& studio, uint32_t offset) {
     studio.notice.clear();
+    studio.report_target.reset();
     server::fetch_library_page(studio, offset);
 }
 
@@ -91,7 +92,6 @@ void move_vertically(StudioState& studio, bool down, Synth& synth) {
 void change_sort(StudioState& studio, bool forward, Synth& synth) {
     const auto sort = static_cast<uint32_t>(studio.sort_choice);
     studio.sort_choice = static_cast<LibrarySort>(stepped(sort, forward ? 1 : -1, 4));
-    studio.report_target.reset();
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
     fetch_page(studio, 0);
 }
@@ -139,7 +139,8 @@ void remix(StudioState& studio, const CartSummary& game, Synth& synth) {
 
 // The first press asks, the second one on the same game reports it.
 void report(StudioState& studio, const CartSummary& game) {
-    if (studio.identity.secret.empty() || studio.identity.handle.empty()) {
+    const bool is_known = studio.identity.linked() || !studio.identity.handle.empty();
+    if (studio.identity.secret.empty() || !is_known) {
         studio.notice = studio.creation_enabled() ? "Sign in or share a game first before reporting"
                                                   : "Pair this handheld first: Settings, Pair Handheld";
     } else if (studio.report_target != game.id) {
@@ -176,7 +177,8 @@ StudioExit leave_library(StudioState& studio) {
 
 void show_pairing(StudioState& studio) {
     if (!studio.identity.linked()) return pair_to_rate(studio);
-    studio.notice = paired_as(text::ellipsize(studio.identity.handle, 20)) + " · unpair on the web";
+    studio.report_target.reset(); // its question gives way
+    studio.notice = paired_as(studio.identity.handle) + " · unpair on the web";
 }
 
 } // namespace

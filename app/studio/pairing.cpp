@@ -1,6 +1,7 @@
 #include "app/studio/pairing.h"
 
 #include "app/studio/actions.h"
+#include "engine/ui/text_fit.h"
 
 namespace server {
 
@@ -96,7 +97,8 @@ std::string entered_pair_code(const StudioState& studio) {
 }
 
 std::string paired_as(std::string_view handle) {
-    return handle.empty() ? "Paired" : text::format("Paired as {}", handle);
+    constexpr size_t LONGEST = 14; // the notice goes on
+    return handle.empty() ? "Paired" : text::format("Paired as {}", text::ellipsize(handle, LONGEST));
 }
 
 } // namespace studio

@@ -174,14 +174,16 @@ TEST_F(StudioLibrary, PlaysAndRemixesTheEntry) {
 
 TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
     fill(2);
-    studio.identity.handle.clear();
+    const ShareIdentity known = studio.identity;
+    studio.identity.handle = studio.identity.email = studio.identity.user_id = "";
     EXPECT_EQ(call_of(SELECT), "");
     EXPECT_EQ(studio.notice, "Pair this handheld first: Settings, Pair Handheld");
     studio.platform = PlatformKind::Desktop;
     EXPECT_EQ(call_of(SELECT), "");
     EXPECT_EQ(studio.notice, "Sign in or share a game first before reporting");
     studio.platform = PlatformKind::Handheld;
-    studio.identity.handle = "Mo";
+    studio.identity = known;
+    studio.identity.handle.clear(); // the server named nobody, but there is an account
 
     EXPECT_EQ(call_of(SELECT), "");
     studio.library_cursor = 1;
@@ -195,12 +197,22 @@ TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
     studio.library_cursor = 0;
     press(SELECT);
     EXPECT_EQ(studio.reported_id, "g1");
+
+    for (const Button away : {Y, START}) { // take the question out of sight
+        EXPECT_TRUE(studio.report_target);
+        press(away);
+        EXPECT_FALSE(studio.report_target);
+        press(SELECT);
+    }
 }
 
 TEST_F(StudioLibrary, LeadsToOtherScreens) {
     EXPECT_EQ(press(B).kind, StudioExit::Kind::Leave);
     press(START);
     EXPECT_EQ(studio.notice, "Paired as Mo · unpair on the web");
+    studio.identity.handle = std::string(30, 'M');
+    press(START);
+    EXPECT_TRUE(shows(24, 244, "Paired as MMMMMMMMMMMMM.. · unpair on the web", ui::BLUE));
     press(L1);
     EXPECT_EQ(studio.screen, keyboard_screen(TextField::Search));
     EXPECT_EQ(studio.notice, "");
