@@ -81,13 +81,12 @@ TEST(AutoScene, LeavesRoomForThePlayerAndTheBoard) {
     }
 }
 
-TEST(AutoScene, LeavesStairsFree) {
+TEST(AutoScene, LeavesStairsAndTheStepBeforeThemFree) {
     for (int title = 0; title < 20; ++title) {
         const CartRecord cart = cart::load_cart(text::format(R"({{"title": "Fort {}", "engine": "voxel_world", "terrain": {{
-            "plateaus": [{{"min": [-9, -6], "max": [9, 0], "h": 2}}],
-            "stairs": [{{"min": [-8, 0], "max": [8, 3], "from": 2, "to": 0, "rise": "+y"}}]}}}})", title)).value();
+            "stairs": [{{"min": [-8, -4], "max": [8, -2], "from": 2, "to": 0, "rise": "+y"}}]}}}})", title)).value();
         for (const CartProp& prop : cart.props) {
-            const bool on_stairs = prop.solid && std::fabs(prop.x) < 8 && prop.y > -1 && prop.y < 4;
+            const bool on_stairs = prop.solid && std::fabs(prop.x) < 8 && prop.y > -5 && prop.y < -1;
             EXPECT_FALSE(on_stairs) << cart.title << ' ' << prop.x << ' ' << prop.y;
         }
     }
