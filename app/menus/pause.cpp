@@ -47,8 +47,8 @@ std::string_view description_of(const PauseMenu& menu, uint32_t row) {
 
 // The game's name, and what the menu calls itself when there is room for both.
 std::string heading(std::string_view title) {
-    constexpr size_t LINE = 30; // characters
-    if (text::char_count(title) > LINE) title = title.substr(0, title.rfind(" · "));
+    constexpr size_t LINE = 30; // bytes, as `shortened` counts
+    if (title.size() > LINE) title = title.substr(0, title.rfind(" · "));
     return shortened(text::upper(title), LINE);
 }
 
