@@ -15,6 +15,7 @@
 #include "engine/ui/colours.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_fit.h"
 #include "games/native_games.h"
 #include "runner/tools.h"
 
@@ -214,9 +215,9 @@ Result<> show_carousel(const Album& album, const Game& game, size_t number, size
     const int x = ui::centred(0, FRAME_WIDTH, title);
     for (const int shift : {0, 1}) font::draw_text(picture, x + shift, 16, title, ui::INK);
     const std::string origin = text::format("by {} · {}", game.author(), game.subtitle());
-    ui::draw_centred_text(picture, 0, FRAME_WIDTH, 30, ui::shortened(origin, 52), ui::RED);
+    ui::draw_centred_text(picture, 0, FRAME_WIDTH, 30, text::fit_width(origin, 311), ui::RED);
     if (!game.help_lines().empty()) {
-        const std::string help = ui::shortened(game.help_lines().front(), 50);
+        const std::string help = text::fit_width(game.help_lines().front(), 299);
         ui::draw_centred_text(picture, 0, FRAME_WIDTH, 42, help, ui::GREY);
     }
 

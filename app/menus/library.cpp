@@ -4,6 +4,7 @@
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 
@@ -209,7 +210,7 @@ void draw_card_details(Canvas& canvas, const LibraryCard& card, float seconds) {
 
 // --- The banner over a live picture ---
 
-constexpr size_t BANNER_LINE = 46; // bytes
+constexpr int BANNER_LINE = 275; // pixels
 
 std::string banner_title(const LibraryCard& card, uint32_t number, size_t count, bool deleting) {
     if (card.end_tile) return std::string(card.title);
@@ -285,13 +286,14 @@ void draw_game_details(Canvas& canvas, std::span<const LibraryCard> cards, uint3
     draw_panel(canvas, 8, 30, 344, 44, 3, 2, PANEL);
     draw_arrow(canvas, 12, "◂");
     draw_arrow(canvas, 326, "▸");
-    const std::string title = shortened(banner_title(card, selected + 1, cards.size(), bars.deleting), BANNER_LINE);
+    const std::string title =
+        text::fit_width(banner_title(card, selected + 1, cards.size(), bars.deleting), BANNER_LINE);
     draw_bold_text(canvas, centred(0, FRAME_WIDTH, title), 36, title, INK);
     if (!card.end_tile) {
         const std::string origin = text::format("by {} · {} · {}", card.author, card.subtitle, card.badge);
-        draw_centred_text(canvas, 0, FRAME_WIDTH, 49, shortened(origin, BANNER_LINE), RED);
+        draw_centred_text(canvas, 0, FRAME_WIDTH, 49, text::fit_width(origin, BANNER_LINE), RED);
     }
-    draw_centred_text(canvas, 0, FRAME_WIDTH, 61, shortened(status, BANNER_LINE), GREY);
+    draw_centred_text(canvas, 0, FRAME_WIDTH, 61, text::fit_width(status, BANNER_LINE), GREY);
     draw_library_hints(canvas, &card, bars, text::format("{}/{}", selected + 1, cards.size()));
 }
 

@@ -47,16 +47,16 @@ std::string_view description_of(const PauseMenu& menu, uint32_t row) {
 
 // The game's name, and what the menu calls itself when there is room for both.
 std::string heading(std::string_view title) {
-    constexpr size_t LINE = 30; // bytes, as `shortened` counts
-    if (title.size() > LINE) title = title.substr(0, title.rfind(" · "));
-    return shortened(text::upper(title), LINE);
+    constexpr int ROOM = 179;
+    if (font::text_width(title) > ROOM) title = title.substr(0, title.rfind(" · "));
+    return text::fit_width(text::upper(title), ROOM);
 }
 
 void draw_heading(Canvas& canvas, int y, const PauseMenu& menu) {
     const bool live = menu.live == 1;
     draw_bold_text(canvas, 46, y + 8, heading(menu.title), INK);
     draw_right_text(canvas, GAME_MENU_RIGHT, y + 8, live ? "LIVE" : "PAUSED", live ? GREEN : GREY);
-    font::draw_text(canvas, 46, y + 20, shortened(menu.subtitle, 44), BLUE);
+    font::draw_text(canvas, 46, y + 20, text::fit_width(menu.subtitle, 263), BLUE);
 }
 
 void draw_menu_row(Canvas& canvas, int y, const PauseMenu& menu, uint32_t row, bool selected) {
@@ -76,7 +76,7 @@ void draw_menu_row(Canvas& canvas, int y, const PauseMenu& menu, uint32_t row, b
 
 std::string slot_text(const SaveSlot& slot) {
     if (!slot.present) return "- Empty -";
-    return shortened(slot.label.empty() ? text::format("Saved ({} B)", slot.size) : slot.label, 28);
+    return text::fit_width(slot.label.empty() ? text::format("Saved ({} B)", slot.size) : slot.label, 167);
 }
 
 void draw_slot(Canvas& canvas, int y, const SaveSlot& slot, bool selected) {
@@ -111,7 +111,7 @@ void draw_app_pause_menu(Canvas& canvas, std::string_view title, uint32_t select
     const int top = (FRAME_HEIGHT - height) / 2;
     tint_frame(canvas);
     draw_panel(canvas, 66, top, 228, height, 3, 2, PANEL);
-    draw_bold_text(canvas, 76, top + 8, shortened(text::format("PAUSED · {}", title), 32), INK);
+    draw_bold_text(canvas, 76, top + 8, text::fit_width(text::format("PAUSED · {}", title), 191), INK);
 
     int y = top + 26;
     for (size_t i = 0; i < items.size(); ++i, y += ROW_STEP) {
@@ -119,7 +119,7 @@ void draw_app_pause_menu(Canvas& canvas, std::string_view title, uint32_t select
         font::draw_text(canvas, 74, y, marked(items[i].label, i == selected),
                         row_colour(items[i].colour, i == selected));
     }
-    font::draw_text(canvas, 76, top + height - 26, shortened(message, 35), GREEN);
+    font::draw_text(canvas, 76, top + height - 26, text::fit_width(message, 209), GREEN);
     draw_button_hints(canvas, top + height - 14, APP_MENU_HINTS, GREY);
 }
 
@@ -143,7 +143,7 @@ void draw_game_menu(Canvas& canvas, const PauseMenu& menu, uint32_t selected) {
     if (rows > MOST_ROWS) {
         draw_right_text(canvas, GAME_MENU_RIGHT, bottom - 14, text::format("{}/{}", selected + 1, rows), GREY);
     }
-    font::draw_text(canvas, 46, bottom - 25, shortened(description, 44), BLUE);
+    font::draw_text(canvas, 46, bottom - 25, text::fit_width(description, 263), BLUE);
     draw_button_hints(canvas, bottom - 14, GAME_MENU_HINTS, GREY);
 }
 
@@ -153,12 +153,12 @@ void draw_save_slots(Canvas& canvas, std::string_view title, std::span<const Sav
     const int top = (FRAME_HEIGHT - height) / 2, bottom = top + height;
     tint_frame(canvas);
     draw_panel(canvas, 28, top, 304, height, 3, 2, PANEL);
-    draw_bold_text(canvas, 38, top + 8, shortened(text::format("SAVE STATES · {}", title), 42), INK);
+    draw_bold_text(canvas, 38, top + 8, text::fit_width(text::format("SAVE STATES · {}", title), 251), INK);
 
     int y = top + 29;
     for (size_t i = 0; i < slots.size(); ++i, y += 18) draw_slot(canvas, y, slots[i], i == selected);
-    font::draw_text(canvas, 38, bottom - 27,
-                    message.empty() ? "Snapshot saves exact position & world state" : shortened(message, 47), BLUE);
+    const std::string_view line = message.empty() ? "Snapshot saves exact position & world state" : message;
+    font::draw_text(canvas, 38, bottom - 27, text::fit_width(line, 281), BLUE);
     draw_button_hints(canvas, bottom - 14, SAVE_SLOT_HINTS, GREY);
 }
 

@@ -25,7 +25,8 @@ State state_of(const ThemePackInfo& pack, const ThemePackPage& page) {
 }
 
 void draw_message(Canvas& canvas, std::string_view text) {
-    const std::string message = shortened(text, 56); // errors name paths, and centred they would lose their beginning
+    // Errors name paths, and centred they would lose their beginning.
+    const std::string message = text::fit_width(text, 335);
     const int width = font::text_width(message);
     draw_panel(canvas, (FRAME_WIDTH - 20 - width) / 2, 220, width + 20, 17, 3, 2, PANEL);
     draw_centred_text(canvas, 0, FRAME_WIDTH, 224, message, INSTALLED);
@@ -40,7 +41,7 @@ void draw_theme_pack_browser(Canvas& canvas, const ThemePackInfo& pack, const Th
     draw_bold_text(canvas, centred(0, FRAME_WIDTH, heading), 13, heading, INK);
     const State state = state_of(pack, page);
     draw_centred_text(canvas, 0, FRAME_WIDTH, 26, state.text, state.colour);
-    draw_centred_text(canvas, 0, FRAME_WIDTH, 39, shortened(pack.description, 52), GREY);
+    draw_centred_text(canvas, 0, FRAME_WIDTH, 39, text::fit_width(pack.description, 311), GREY);
 
     if (!page.message.empty()) draw_message(canvas, page.message);
     draw_panel(canvas, 10, 255, 340, 20, 3, 2, PANEL);

@@ -142,11 +142,6 @@ void draw_centred_text(Canvas& canvas, int x, int width, int y, std::string_view
     font::draw_text(canvas, centred(x, width, text), y, text, colour);
 }
 
-std::string shortened(std::string_view text, size_t size) {
-    if (text.size() <= size) return std::string(text);
-    return std::string(text::first_bytes(text, size - 2)) + "..";
-}
-
 void blit_cover(Canvas& canvas, int x, int y, int w, int h, std::span<const uint32_t> pixels, int source_width,
                 int source_height) {
     if (!can_blit(w, h, pixels, source_width, source_height)) return;

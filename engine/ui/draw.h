@@ -33,8 +33,6 @@ void draw_right_text(Canvas& canvas, int right, int y, std::string_view text, ui
 // Where a text starts that is centred in a box.
 int centred(int x, int width, std::string_view text);
 void draw_centred_text(Canvas& canvas, int x, int width, int y, std::string_view text, uint32_t colour);
-// The text in at most `size` bytes; a longer one ends in "..".
-std::string shortened(std::string_view text, size_t size);
 // Pictures are scaled to the box: one covers it, and what stands over at two sides is cut off; the other is stretched.
 // Draw nothing when there are fewer pixels than the size says.
 void blit_cover(Canvas& canvas, int x, int y, int w, int h, std::span<const uint32_t> pixels, int source_width,

@@ -14,12 +14,6 @@ constexpr uint32_t LIGHT_PAPER = 0xFFE2F1F6, DARK_PAPER = 0xFF1D1716, NO_PAPER =
 
 } // namespace
 
-TEST(Menus, ShortenTextsBetweenCharacters) {
-    EXPECT_EQ(ui::shortened("12345", 5), "12345");
-    EXPECT_EQ(ui::shortened("123456", 5), "123..");
-    EXPECT_EQ(ui::shortened("12é456", 5), "12..");
-}
-
 TEST(Menus, TheShellOffersWhatTheGameCanDo) {
     using enum PauseAction;
     struct Case {
