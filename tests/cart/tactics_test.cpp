@@ -248,6 +248,28 @@ TEST(Tactics, AMedicHealsAndOtherwiseKeepsWatch) {
     EXPECT_FALSE(tactics::on_overwatch(battle.game, 0));
 }
 
+TEST(Tactics, TheFooterTellsWhatTheButtonsDoNow) {
+    Battle battle(R"({"name": "Knight", "role": "unit", "count": 3, "hp": 20, "at": [[1, 1], [1, 2], [5, 2]]},
+                     {"name": "Orc", "role": "foe", "count": 1, "hp": 50, "at": [[6, 2]]})");
+    const std::string hint = battle.game.message;
+    battle.press_at(1, 1, A);
+    EXPECT_TRUE(battle.game.message.contains("B back")) << battle.game.message;
+    battle.press(B);
+    EXPECT_EQ(battle.game.message, hint);
+    battle.press(A);
+    battle.press(A); // stays where nobody can be struck
+    EXPECT_TRUE(battle.unit(0).moved);
+    EXPECT_EQ(battle.game.message, hint);
+
+    battle.press_at(5, 2, A);
+    battle.press_at(5, 3, A);
+    EXPECT_TRUE(battle.game.message.contains("B wait")) << battle.game.message;
+    battle.wait();
+    battle.press(B);
+    EXPECT_TRUE(battle.unit(2).moved);
+    EXPECT_EQ(battle.game.message, hint);
+}
+
 TEST(Tactics, FoesKeepTheirDistanceAndMarkTheWeakest) {
     Battle battle(R"({"name": "Knight", "role": "unit", "count": 2, "hp": 20, "at": [[1, 2], [1, 3]]},
                      {"name": "Archer", "role": "foe", "count": 1, "range": 3, "at": [[2, 2]]})");

@@ -12,7 +12,6 @@
 
 namespace tactics {
 
-
 // In the order in which the ways over the board are searched.
 inline constexpr std::array<GridCell, 4> SIDES = {{{1, 0}, {-1, 0}, {0, 1}, {0, -1}}};
 
@@ -28,6 +27,9 @@ bool is_obstacle(const CartGame& game, GridCell cell);
 std::optional<uint32_t> living_unit_at(const CartGame& game, GridCell cell);
 // In steps that may be diagonal.
 int32_t distance(GridCell a, GridCell b);
+
+// Tells what the buttons do while nobody is picked.
+void show_turn_hint(CartGame& game);
 
 // The two letters on a unit's badge.
 std::string short_name(const CartGame& game, uint32_t unit);

@@ -2,7 +2,6 @@
 #include "engine/cart/tactics/battle.h"
 
 #include "engine/base/number.h"
-#include "engine/base/text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -95,8 +94,7 @@ void set_up(CartGame& game) {
         turn.cursor_row = first->cell_row;
     }
     game.tactics = std::move(turn);
-    game.message = text::format("A select · Y Overwatch/Heal · {}",
-                                board.enemy_flag ? "Capture RED Flag!" : "SELECT Roster");
+    show_turn_hint(game);
 }
 
 void place_unit(CartGame& game, uint32_t index) {

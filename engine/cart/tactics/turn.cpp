@@ -128,11 +128,6 @@ StageState strike_barrel(CartGame& game, uint32_t unit, GridCell barrel, Synth& 
     return state == StageState::GoesOn ? end_strike(game, unit, synth) : state;
 }
 
-// What the buttons do while nobody is picked.
-void show_turn_hint(CartGame& game) {
-    game.message = text::format("Turn {} · A select · Y Overwatch/Heal · X end turn", game.tactics->turn);
-}
-
 void wait(CartGame& game, uint32_t unit) {
     show_turn_hint(game);
     finish_unit_action(game, unit);
@@ -337,6 +332,16 @@ StageState update_player_turn(CartGame& game, const Buttons& buttons, Synth& syn
 }
 
 } // namespace
+
+void show_turn_hint(CartGame& game) {
+    const uint32_t turn = game.tactics->turn;
+    if (turn > 1) {
+        game.message = text::format("Turn {} · A select · Y Overwatch/Heal · X end turn", turn);
+    } else {
+        game.message = text::format("A select · Y Overwatch/Heal · {}",
+                                    board_of(game).enemy_flag ? "Capture RED Flag!" : "SELECT Roster");
+    }
+}
 
 StageState update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     board_of(game);
