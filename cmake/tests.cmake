@@ -26,6 +26,9 @@ add_executable(keplow-tests ${TEST_SOURCES} audio-bridge/bridge.cpp)
 target_link_libraries(keplow-tests PRIVATE authors keplow-parts GTest::gtest_main)
 # The authors' documents are compared with what the console does.
 watch_readers(keplow-tests)
+# tests/ui/drawn_texts.cpp stands between all screens and the font.
+target_link_options(keplow-tests PRIVATE
+  LINKER:--wrap=_ZN4font9draw_textER5LayerIjEiiSt17basic_string_viewIcSt11char_traitsIcEEjSt8optionalIjEi)
 set_property(SOURCE tests/docs/cart_reference_test.cpp tests/docs/scripts_test.cpp APPEND PROPERTY COMPILE_DEFINITIONS
              KEPLOW_DOCS="${CMAKE_SOURCE_DIR}/docs")
 # An emulated test program cannot start another one, nor itself again.

@@ -1,6 +1,7 @@
 #include "app/menus/rules.h"
 
 #include "engine/base/text.h"
+#include "engine/game/status_layout.h"
 #include "engine/portrait/dialogue.h"
 #include "engine/render/colour.h"
 #include "engine/ui/draw.h"
@@ -46,9 +47,8 @@ uint32_t chip_colour(uint32_t colour, const Inks& inks) {
 }
 
 void draw_pips(Canvas& canvas, int y, const StatusChip& chip, uint32_t colour, const Inks& inks) {
-    const int characters = static_cast<int>(text::char_count(chip.text));
-    int x = characters == 0 ? 17 : 6 * characters + 16;
-    for (uint32_t pip = 0; pip < chip.pips && x < FRAME_WIDTH; ++pip, x += 6) {
+    int x = first_pip(chip);
+    for (uint32_t pip = 0; pip < chip.pips && x < FRAME_WIDTH; ++pip, x += PIP_STEP) {
         fill_rect(canvas, x, y + 1, 4, 4, pip < chip.filled_pips ? colour : inks.empty_pip);
     }
 }
@@ -60,7 +60,7 @@ void draw_line(Canvas& canvas, int x, int y, std::string_view words, Background 
 
 void draw_chips(Canvas& canvas, std::span<const StatusChip> chips, Background background) {
     const OnPicture colours;
-    int y = 8;
+    int y = CHIPS_TOP;
     for (const StatusChip& chip : chips) {
         const Inks inks = inks_at(canvas, 10, y, chip.text, background);
         const uint32_t colour = chip_colour(chip.colour, inks);
@@ -68,11 +68,19 @@ void draw_chips(Canvas& canvas, std::span<const StatusChip> chips, Background ba
         for (const int x : {11, 10}) font::draw_text(canvas, x, y, chip.text, colour, inks.paper);
         font::draw_text(canvas, 11, y, chip.text, colour);
         draw_pips(canvas, y, chip, colour, inks);
-        y += 10;
+        y += CHIP_LINE;
         if (chip.sub_text.empty()) continue;
         draw_line(canvas, 10, y, chip.sub_text, background);
-        y += 10;
+        y += CHIP_LINE;
     }
+}
+
+void draw_sign(Canvas& canvas, const StatusLine& status) {
+    const SignPlace sign = place_sign(status);
+    const int width = sign.box.right - sign.box.left, height = sign.box.bottom - sign.box.top;
+    fill_rect_plain(canvas, sign.box.left, sign.box.top, width, height, 0xFF524248);
+    fill_rect_plain(canvas, sign.box.left + 1, sign.box.top + 1, width - 2, height - 2, 0xFF261C1E);
+    font::draw_text(canvas, sign.box.left + 5, sign.box.top + 2, sign.text, status.sign->colour);
 }
 
 void draw_footer(Canvas& canvas, std::string_view footer, bool music_off, Background background) {
@@ -145,6 +153,7 @@ void draw_rules_overlay(Canvas& canvas, std::string_view title, std::span<const 
                         const StatusLine& status, bool music_off, bool rules_open,
                         std::optional<uint32_t> background) {
     draw_chips(canvas, status.chips, background);
+    if (status.sign) draw_sign(canvas, status);
     if (status.dialog) draw_speaker(canvas, *status.dialog);
     draw_footer(canvas, status.dialog ? std::string_view() : status.footer, music_off, background);
     if (rules_open) draw_rules(canvas, title, help_lines);

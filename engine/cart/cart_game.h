@@ -179,6 +179,7 @@ public:
     float shake_timer = 0;
     float shake_strength = 0; // pixels
     Vec2 scroll{};            // of a large world's picture, in pixels
+    bool shows_words = true;  // false in a picture of the world alone, over which a menu is drawn
 
     // The world's lists
     std::vector<Actor> actors;
@@ -193,7 +194,6 @@ public:
     std::unique_ptr<ScriptProgram> script;
     std::optional<std::string> custom_error;
     std::map<std::string, double, std::less<>> memory; // what the script remembers; saved
-    bool shows_words = true;                           // false while a menu stands before the picture
     std::vector<UiEntry> ui_list;                      // this frame's overlay, and what it has cost
     uint32_t ui_budget = 0;
     uint8_t tone_count = 0;

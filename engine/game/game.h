@@ -74,10 +74,18 @@ struct DialogLine {
     SpeakerLook palette;
 };
 
+// Where the player is, framed, at the top of the picture.
+struct StatusSign {
+    std::string text;
+    uint32_t colour = 0xFFFFFFFF;
+    int top = 5; // below what the game itself shows there
+};
+
 struct StatusLine {
     std::vector<StatusChip> chips;
     std::string footer;
     std::optional<DialogLine> dialog; // takes the footer's place
+    std::optional<StatusSign> sign{};
 };
 
 class Game {

@@ -17,6 +17,7 @@ struct FakeGame : Game {
     int restarts = 0; // resets in the world that stands in the context
     int drops = 0;    // of its world
     int updates = 0;
+    int displays = 0; // pictures with its own words and panels
     bool saves = false;
     bool long_run = false;
     uint8_t owner = 0; // of SELECT
@@ -43,7 +44,11 @@ struct FakeGame : Game {
     }
     void drop_world() override { ++drops; }
     void update(RenderContext&, const Buttons&, Synth&, float) override { ++updates; }
-    void render(RenderContext& context) override { context.frame_colour = context.static_colour; }
+    void render(RenderContext& context) override {
+        ++displays;
+        render_world(context);
+    }
+    void render_world(RenderContext& context) override { context.frame_colour = context.static_colour; }
     StatusLine status_line() const override { return {}; }
     std::optional<std::string> debug_state() const override { return std::nullopt; }
     Outcome outcome() const override { return Outcome::Playing; }

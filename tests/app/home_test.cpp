@@ -34,6 +34,14 @@ TEST_F(Home, ResetsTheGameBehindTheMenuWhenItIsAnother) {
     EXPECT_EQ(game(0).drops, 1); // there is no room for both worlds
 }
 
+TEST_F(Home, LiesOnTheWorldOfTheGameAndNotOnItsPanels) {
+    for (const auto& [mode, displays] : {std::pair{AppMode::Home, 0}, {AppMode::Library, 0}, {AppMode::Playing, 1}}) {
+        app.mode = mode;
+        wait();
+        EXPECT_EQ(game(0).displays, displays) << static_cast<int>(mode);
+    }
+}
+
 TEST_F(Home, KeepsTheFrameRateOfTheScreenThatAStepBeginsWith) {
     using namespace std::chrono_literals;
     app.home_row = 1;

@@ -21,7 +21,7 @@ void draw_style_line(Canvas& canvas, uint8_t style) {
 }
 
 void draw_words(const CoreFrame& frame, const CartGame& game, Canvas& canvas) {
-    cart::Words words(canvas);
+    cart::WorldWords words(canvas, game.status_line());
     for (const Popup& word : modes::words_over(game)) {
         const float height = word.height - cart::ground_height(frame.record, word.at);
         const int x = frame.column_of(word.at.x) - frame.core.scroll_x;

@@ -15,14 +15,6 @@ namespace {
 
 constexpr uint32_t TARGET_COLOUR = 0xFF60E8FF;
 
-void draw_chapter(const CartGame& game, Canvas& canvas) {
-    const CourierState& state = game.courier_state;
-    const uint32_t chapter = std::min(state.delivery_chapter + 1, 5U);
-    const std::string_view parcel =
-        state.parcel_kind < PARCELS.size() ? PARCELS[state.parcel_kind].name : "VISIT DEPOT";
-    draw_sign_box(game, canvas, text::format("CH {}/5 · {}", chapter, parcel), 0xFF8AEAFF);
-}
-
 } // namespace
 
 void add_courier_words(const CartGame& game, std::vector<Popup>& words) {
@@ -48,9 +40,12 @@ void add_courier_words(const CartGame& game, std::vector<Popup>& words) {
     }
 }
 
-void draw_courier_hud(const CartGame& game, RenderContext& context) {
-    // In a room its name stands in place of the chapter.
-    if (!game.interior_state.inside_room) draw_chapter(game, context.frame_colour);
+StatusSign courier_sign(const CartGame& game) {
+    const CourierState& state = game.courier_state;
+    const uint32_t chapter = std::min(state.delivery_chapter + 1, 5U);
+    const std::string_view parcel =
+        state.parcel_kind < PARCELS.size() ? PARCELS[state.parcel_kind].name : "VISIT DEPOT";
+    return {text::format("CH {}/5 · {}", chapter, parcel), 0xFF8AEAFF};
 }
 
 } // namespace modes

@@ -96,9 +96,9 @@ void add_heist_words(const CartGame& game, std::vector<Popup>& words) {
     words.push_back({"[B] SNUFF", game.player.at, 3.5F, 0xFFFFE0A4});
 }
 
-void draw_heist_hud(const CartGame& game, RenderContext& context) {
-    const bool lit = game.interior_state.in_torchlight;
-    draw_sign_box(game, context.frame_colour, lit ? "LIT! SEEN FAR" : "IN SHADOW", lit ? 0xFF4EC4FF : 0xFFEECE88);
+StatusSign heist_sign(const CartGame& game) {
+    if (game.interior_state.in_torchlight) return {"LIT! SEEN FAR", 0xFF4EC4FF};
+    return {"IN SHADOW", 0xFFEECE88};
 }
 
 } // namespace modes

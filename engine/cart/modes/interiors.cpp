@@ -59,7 +59,7 @@ void wait_for_doors(CartGame& game, const CartProp* door, float dt) {
     }
 }
 
-std::string_view sign_of(const CartGame& game, const CartProp& door) {
+std::string_view word_over(const CartGame& game, const CartProp& door) {
     if (game.interior_state.inside_room) return room_behind(game, door) ? "STAIRS" : "EXIT";
     const size_t room = game.record.id.rfind("-room-"); // and its number, not a word of the title
     if (room == std::string::npos || game.record.id.find_first_not_of("0123456789", room + 6) != std::string::npos) {
@@ -94,14 +94,11 @@ void add_door_words(const CartGame& game, std::vector<Popup>& words) {
     for (const CartProp& prop : game.record.props) {
         if (prop.kind != PropKind::doorway) continue;
         if (distance_to_door(game, prop) >= 3) continue;
-        words.push_back({std::string(sign_of(game, prop)), prop.at(), 3.4F, SIGN_COLOUR});
+        words.push_back({std::string(word_over(game, prop)), prop.at(), 3.4F, SIGN_COLOUR});
     }
 }
 
-void draw_room_sign(const CartGame& game, RenderContext& context) {
-    if (!game.interior_state.inside_room) return;
-    draw_sign_box(game, context.frame_colour, text::upper(game.record.title), TITLE_COLOUR);
-}
+StatusSign room_sign(const CartGame& game) { return {text::upper(game.record.title), TITLE_COLOUR}; }
 
 void set_up_rooms(CartGame& game) {
     const size_t rooms = game.record.interiors.size();

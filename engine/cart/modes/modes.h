@@ -15,6 +15,8 @@ namespace modes {
 // What every engine writes over its picture, the most important first: popups, then what the mode points out. Most of
 // that waits until no popup is shown.
 std::vector<Popup> words_over(const CartGame& game);
+// What stands at the top of the picture: the room, the courier's chapter, whether a thief can be seen.
+std::optional<StatusSign> sign_of(const CartGame& game);
 
 // The id of the built-in cricket cart, which has a few things of its own.
 inline constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
@@ -28,7 +30,7 @@ void pick_next_delivery(CartGame& game);
 bool can_walk_ashore(const CartRecord& record, Vec2 at);
 std::optional<Vec2> find_landing_spot(const CartGame& game, Vec2 at);
 void add_courier_words(const CartGame& game, std::vector<Popup>& words);
-void draw_courier_hud(const CartGame& game, RenderContext& context);
+StatusSign courier_sign(const CartGame& game);
 
 // --- Rooms (interiors.cpp) ---
 // Replaces the record and the actors when a door is used, and asks for a new bake.
@@ -37,13 +39,13 @@ StageState update_interiors(CartGame& game, Synth& synth, float dt);
 void set_up_rooms(CartGame& game);
 // ENTER, EXIT or STAIRS over the doors near the player.
 void add_door_words(const CartGame& game, std::vector<Popup>& words);
-void draw_room_sign(const CartGame& game, RenderContext& context);
+StatusSign room_sign(const CartGame& game);
 
 // --- Stealth heist (heist.cpp) ---
 StageState update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 bool lantern_is_lit(const CartGame& game, uint32_t prop);
 void add_heist_words(const CartGame& game, std::vector<Popup>& words);
-void draw_heist_hud(const CartGame& game, RenderContext& context);
+StatusSign heist_sign(const CartGame& game);
 
 // --- Street cricket (cricket.cpp, cricket_bat.cpp, cricket_bowl.cpp, cricket_hud.cpp) ---
 void set_up_cricket(CartGame& game);

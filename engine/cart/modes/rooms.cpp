@@ -6,9 +6,7 @@
 #include "engine/cart/stage/stage.h"
 #include "engine/record/side_view.h"
 #include "engine/render/math.h"
-#include "engine/ui/draw.h"
 #include "engine/ui/font.h"
-#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,8 +15,6 @@ namespace modes {
 
 namespace {
 
-constexpr uint32_t BOX_FRAME = 0xFF524248;
-constexpr uint32_t BOX_INSIDE = 0xFF261C1E;
 constexpr float BODY = 0.45F; // of a walking player
 
 bool can_stand(const CartRecord& record, Vec2 at) {
@@ -177,21 +173,6 @@ void leave_room(CartGame& game, float silence) {
     game.player.height = cart::ground_height(game, game.player.at);
     game.projectiles.clear();
     game.rebake = true;
-}
-
-void draw_sign_box(const CartGame& game, Canvas& canvas, std::string_view text, uint32_t colour) {
-    const bool below_plates = game.record.wave_mode == WaveMode::survivor;
-    const int top = below_plates ? 25 : 5;
-    int left = 63;
-    if (const StatusLine status = game.status_line(); !below_plates && !status.chips.empty()) {
-        const StatusChip& hearts = status.chips.front();
-        left = std::max(left, 20 + 6 * static_cast<int>(text::char_count(hearts.text) + hearts.pips));
-    }
-    const std::string shown = text::fit_width(text, FRAME_WIDTH - 12 - left);
-    const int width = 10 + 6 * static_cast<int>(text::char_count(shown));
-    ui::fill_rect_plain(canvas, left, top, width, 12, BOX_FRAME);
-    ui::fill_rect_plain(canvas, left + 1, top + 1, width - 2, 10, BOX_INSIDE);
-    font::draw_text(canvas, left + 5, top + 2, shown, colour);
 }
 
 } // namespace modes

@@ -21,7 +21,4 @@ void enter_from_outside(CartGame& game, uint32_t room, float step, float silence
 void enter_from_room(CartGame& game, uint32_t room, float silence);
 void leave_room(CartGame& game, float silence);
 
-// The framed box at the top with a line of text, beside the player's hearts.
-void draw_sign_box(const CartGame& game, Canvas& canvas, std::string_view text, uint32_t colour);
-
 } // namespace modes

@@ -2,8 +2,19 @@
 
 namespace modes {
 
+namespace {
+
+// Cards, or how a run or a match ended.
+bool has_panel(const CartGame& game) {
+    const bool over = game.outcome() != Outcome::Playing;
+    return game.phase == CartPhase::Draft ||
+           (over && (game.record.wave_mode == WaveMode::survivor || game.id() == CHAMPIONSHIP));
+}
+
+} // namespace
+
 std::vector<Popup> words_over(const CartGame& game) {
-    if (!game.shows_words) return {};
+    if (!game.shows_words || has_panel(game)) return {};
     std::vector<Popup> words(game.popups.rbegin(), game.popups.rend());
     if (game.tactics || game.outcome() != Outcome::Playing) return words;
     switch (game.record.mode) {
@@ -16,6 +27,13 @@ std::vector<Popup> words_over(const CartGame& game) {
     case CartMode::cricket: add_cricket_words(game, words); break;
     }
     return words;
+}
+
+std::optional<StatusSign> sign_of(const CartGame& game) {
+    if (game.record.mode == CartMode::heist) return heist_sign(game);
+    if (game.interior_state.inside_room) return room_sign(game); // also in place of a courier's chapter
+    if (game.record.mode == CartMode::boat) return courier_sign(game);
+    return std::nullopt;
 }
 
 } // namespace modes

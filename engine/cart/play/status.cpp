@@ -3,6 +3,7 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/modes/modes.h"
+#include "engine/cart/roguelike/roguelike.h"
 
 #include <algorithm>
 #include <array>
@@ -103,12 +104,21 @@ std::optional<DialogLine> dialog_of(const CartGame& game) {
     return DialogLine{game.say_box->text, {}, game.say_timer, DialogLine::Source::Say, 3, 1, game.say_box->look};
 }
 
+// The other engines have displays of their own there, and so have cards, the camp and the end.
+std::optional<StatusSign> sign_of(const CartGame& game) {
+    const bool plays = game.phase == CartPhase::Intro || game.phase == CartPhase::Play;
+    if (game.record.engine != RenderEngine::context || !plays || game.survivor_run.build_menu) return std::nullopt;
+    std::optional<StatusSign> sign = modes::sign_of(game);
+    if (sign && game.record.wave_mode == WaveMode::survivor) sign->top = roguelike::plates_end(game) + 1;
+    return sign;
+}
+
 } // namespace
 
 StatusLine CartGame::status_line() const {
     if (record.loop) return {};
     if (record.custom) return {.chips = {}, .footer = {}, .dialog = dialog_of(*this)};
-    return {chips_of(*this), footer_of(*this), dialog_of(*this)};
+    return {chips_of(*this), footer_of(*this), dialog_of(*this), sign_of(*this)};
 }
 
 std::string CartGame::slot_label() const {

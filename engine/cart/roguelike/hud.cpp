@@ -5,7 +5,9 @@
 #include "engine/cart/roguelike/draw.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/cart/stage/marks.h"
 #include "engine/cart/stage/stage.h"
+#include "engine/game/status_layout.h"
 #include "engine/render/colour.h"
 #include "engine/render/render_context.h"
 #include "engine/ui/draw.h"
@@ -19,8 +21,7 @@ namespace {
 
 // How far many hearts push the plates to the right.
 int hearts_push(const CartGame& game) {
-    const StatusChip hearts = game.status_line().chips.front();
-    return std::max(0, 20 + 6 * static_cast<int>(text::char_count(hearts.text) + hearts.pips) - 76);
+    return std::max(0, free_column(game.status_line().chips.front()) - 76);
 }
 
 void draw_status(const RogueRun& run, Canvas& canvas, int push) {
@@ -90,7 +91,7 @@ void draw_boss(const CartGame& game, Canvas& canvas) {
 }
 
 bool plays_run(const CartGame& game) {
-    return game.record.wave_mode == WaveMode::survivor && game.phase == CartPhase::Play && game.shows_words;
+    return game.record.wave_mode == WaveMode::survivor && game.phase == CartPhase::Play;
 }
 
 } // namespace
@@ -104,7 +105,7 @@ void draw_hud(const CartGame& game, RenderContext& context) {
 }
 
 int plates_end(const CartGame& game) {
-    if (!plays_run(game)) return 18;
+    if (!plays_run(game)) return cart::FIRST_WORD_ROW;
     return find_boss(game) != nullptr ? 49 : 24;
 }
 

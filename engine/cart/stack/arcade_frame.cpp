@@ -264,7 +264,7 @@ void draw_arcade_frame(const CartGame& game, const StackCart& cart, Canvas& canv
     for (const StackEffect& effect : cart.effects) stack_engine::draw_effect(effect, canvas, cart.camera);
     draw_words(game, cart, canvas);
     stack_engine::draw_weather(canvas, cart.palette_style, game.clock);
-    if (!game.record.loop) draw_end_panel(game, canvas, "TRY AGAIN");
+    if (!game.record.loop && game.shows_words) draw_end_panel(game, canvas, "TRY AGAIN");
 }
 
 } // namespace stack_cart

@@ -16,10 +16,7 @@ namespace stack_cart {
 
 namespace {
 
-// The pixel `lift` above a point of the arena.
-stack_engine::ScreenPoint pixel_over(const StackCart& cart, float x, float z, float lift) {
-    return stack_engine::rounded(cart.camera.project(UNIT * x, UNIT * z, lift));
-}
+constexpr ScreenBox END_PANEL = {66, 106, 294, 174};
 
 struct Side {
     uint32_t foe;
@@ -57,6 +54,18 @@ void draw_badges(const CartGame& game, Canvas& canvas) {
     }
 }
 
+// Over the head of a unit, as high as its bar.
+stack_engine::ScreenPoint over_head(const CartGame& game, const StackCart& cart, const Actor& unit) {
+    const float lift = 22 + cell_lift(*game.record.tactics, tactics::cell_of(unit));
+    return stack_engine::rounded(cart.camera.project(UNIT * unit.at.x, UNIT * unit.at.y, lift));
+}
+
+std::optional<Popup> mark_of(const CartGame& game, uint32_t unit) {
+    const GridCell cell = tactics::cell_of(game.actors[unit]);
+    if (!game.actors[unit].alive || !tactics::is_high_ground(game, cell.x, cell.y)) return std::nullopt;
+    return Popup{.text = "HI", .colour = colour::pixel(244, 232, 178)};
+}
+
 } // namespace
 
 float cell_lift(const TacticsSpec& board, GridCell cell) {
@@ -66,23 +75,25 @@ float cell_lift(const TacticsSpec& board, GridCell cell) {
 
 void draw_unit_bars(const CartGame& game, const StackCart& cart, Canvas& canvas) {
     for (uint32_t unit = 0; unit < game.actors.size(); ++unit) {
-        const Actor& actor = game.actors[unit];
-        if (!actor.alive) continue;
-        const GridCell cell = tactics::cell_of(actor);
-        const auto [x, y] = pixel_over(cart, actor.at.x, actor.at.y, 22 + cell_lift(*game.record.tactics, cell));
+        if (!game.actors[unit].alive) continue;
+        const auto [x, y] = over_head(game, cart, game.actors[unit]);
         draw_bar(game, canvas, unit, x, y);
-        if (tactics::on_overwatch(game, unit)) {
-            font::draw_text(canvas, x - 6, y - 9, "OW", colour::pixel(255, 226, 86));
-        } else if (tactics::is_high_ground(game, cell.x, cell.y)) {
-            font::draw_text(canvas, x - 6, y - 9, "HI", colour::pixel(244, 232, 178));
-        }
     }
 }
 
 void draw_words(const CartGame& game, const StackCart& cart, Canvas& canvas) {
-    cart::Words words(canvas);
+    cart::WorldWords words(canvas, game.status_line());
+    if (game.outcome() != Outcome::Playing) words.keep_clear(END_PANEL);
     for (const Popup& word : modes::words_over(game)) {
         words.write(word, cart.camera.project(UNIT * word.at.x, UNIT * word.at.y, 18 + 8 * word.height));
+    }
+    if (!game.shows_words || !game.tactics) return;
+    for (uint32_t unit = 0; unit < game.actors.size(); ++unit) {
+        std::optional<Popup> mark = tactics::unit_mark(game, unit);
+        if (!mark) mark = mark_of(game, unit);
+        if (!mark) continue;
+        const auto [x, y] = over_head(game, cart, game.actors[unit]);
+        words.write(*mark, {static_cast<float>(x), static_cast<float>(y - 9)});
     }
 }
 
@@ -97,7 +108,8 @@ void draw_end_panel(const CartGame& game, Canvas& canvas, std::string_view lost_
     const bool won = game.phase == CartPhase::Won;
     if (!won && game.phase != CartPhase::Lost) return;
     const auto centred = [](std::string_view text) { return 180 - 3 * static_cast<int>(text::char_count(text)); };
-    ui::draw_panel(canvas, 66, 106, 228, 68, 3, 2, colour::pixel(248, 243, 232));
+    ui::draw_panel(canvas, END_PANEL.left, END_PANEL.top, END_PANEL.right - END_PANEL.left,
+                   END_PANEL.bottom - END_PANEL.top, 3, 2, colour::pixel(248, 243, 232));
 
     const std::string_view title = won ? "VICTORY!" : lost_title;
     ui::draw_bold_text(canvas, centred(title), 116, title,

@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "engine/cart/scales.h"
+#include "engine/cart/stage/marks.h"
 #include "engine/render/colour.h"
 #include "engine/render/sample.h"
 #include "engine/stack_engine/ground.h"
@@ -209,20 +210,22 @@ void draw_cursor(const CartGame& game, RenderContext& context) {
 
 // --- Units ---
 
-void draw_health(const CartGame& game, RenderContext& context, uint32_t unit) {
-    constexpr int WIDTH = 16;
+// The left end of the health bar is 8 pixels further left.
+ScreenPoint over_head(const CartGame& game, const RenderContext& context, uint32_t unit) {
     const Actor& actor = game.actors[unit];
     const Projected head = context.project(actor.at.x, actor.at.y,
                                            actor.height + 3 * std::fmax(entity_of(game, unit).size, 0.6F));
-    const auto [x, y] = near_frame({num::to_i32(head.x), num::to_i32(head.y)});
+    return near_frame({num::to_i32(head.x), num::to_i32(head.y)});
+}
+
+void draw_health(const CartGame& game, RenderContext& context, uint32_t unit) {
+    constexpr int WIDTH = 16;
+    const auto [x, y] = over_head(game, context, unit);
     const int left = std::max(health_width(game, unit, WIDTH), 1);
     Canvas& canvas = context.frame_colour;
     ui::fill_rect_plain(canvas, x - 8, y, WIDTH, 2, colour::pixel(46, 44, 50));
     ui::fill_rect_plain(canvas, x - 8, y, left, 2,
                         is_ally(game, unit) ? colour::pixel(92, 196, 120) : colour::pixel(226, 86, 72));
-    if (on_overwatch(game, unit)) {
-        font::draw_text(canvas, x - 6, y - 9, "OW", colour::pixel(255, 224, 72), colour::pixel(12, 10, 18));
-    }
 }
 
 uint32_t chip_colour(const CartGame& game, uint32_t unit) {
@@ -257,7 +260,7 @@ void draw_roster(const CartGame& game, Canvas& canvas) {
     const int step = std::clamp((RIGHT - LEFT) / count, 3, 23);
     const int width = step * count;
     const int left = num::clamp((356 - width) / 2, LEFT, RIGHT - width);
-    ui::fill_rect_plain(canvas, left, 5, width + 4, 16, colour::pixel(34, 32, 42));
+    ui::fill_rect_plain(canvas, left, 5, width + 4, ROSTER_END - 5, colour::pixel(34, 32, 42));
 
     const std::optional<uint32_t> highlighted = highlighted_unit(game);
     int x = left + 3;
@@ -271,6 +274,20 @@ void draw_roster(const CartGame& game, Canvas& canvas) {
 }
 
 } // namespace
+
+std::optional<Popup> unit_mark(const CartGame& game, uint32_t unit) {
+    if (!game.actors[unit].alive || !on_overwatch(game, unit)) return std::nullopt;
+    return Popup{.text = "OW", .colour = GOLD};
+}
+
+void write_unit_marks(const CartGame& game, const RenderContext& context, cart::WorldWords& words) {
+    for (uint32_t unit = 0; unit < game.actors.size(); ++unit) {
+        const std::optional<Popup> mark = unit_mark(game, unit);
+        if (!mark) continue;
+        const auto [x, y] = over_head(game, context, unit);
+        words.write(*mark, {static_cast<float>(x), static_cast<float>(y - 9)});
+    }
+}
 
 void draw_hud(const CartGame& game, RenderContext& context) {
     board_of(game);

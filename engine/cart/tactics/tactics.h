@@ -12,6 +12,9 @@
 #include <vector>
 
 struct StackCamera;
+namespace cart {
+class WorldWords;
+}
 
 namespace tactics {
 
@@ -69,5 +72,9 @@ void paint_cell_overlay(const CartGame& game, RenderContext& context, int32_t co
 std::array<Vec2, 4> cell_screen_quad(const CartGame& game, const StackCamera& camera, int32_t col, int32_t row,
                                      float scale, float lift);
 void draw_hud(const CartGame& game, RenderContext& context);
+inline constexpr int ROSTER_END = 21; // the first row below the roster
+// What stands over a unit's health bar, if anything: "OW" on overwatch.
+std::optional<Popup> unit_mark(const CartGame& game, uint32_t unit);
+void write_unit_marks(const CartGame& game, const RenderContext& context, cart::WorldWords& words);
 
 } // namespace tactics

@@ -105,17 +105,6 @@ void draw_greenery(const CartGame& game, RenderContext& context, std::optional<W
     context.wind = 1;
 }
 
-void draw_mode_hud(const CartGame& game, RenderContext& context) {
-    switch (game.record.mode) {
-    case CartMode::plain: return modes::draw_room_sign(game, context);
-    case CartMode::boat:
-        modes::draw_courier_hud(game, context);
-        return modes::draw_room_sign(game, context);
-    case CartMode::heist: return modes::draw_heist_hud(game, context);
-    case CartMode::cricket: return modes::draw_cricket_hud(game, context);
-    }
-}
-
 void draw_phase_hud(const CartGame& game, RenderContext& context) {
     const bool run = game.record.wave_mode == WaveMode::survivor;
     Canvas& canvas = context.frame_colour;
@@ -178,7 +167,8 @@ void draw_world_frame(const CartGame& game, RenderContext& context) {
     cart_render::draw_overlays(game, context);
 
     if (game.shows_words && game.tactics) tactics::draw_hud(game, context);
-    if (game.shows_words) draw_mode_hud(game, context);
+    cart_render::draw_words(game, context);
+    if (game.shows_words && game.record.mode == CartMode::cricket) modes::draw_cricket_hud(game, context);
     kit::draw_weather_particles(context, game.record.weather, game.record.weather_amount, game.clock + 3);
     if (game.shows_words) draw_phase_hud(game, context);
     shake(game, context);

@@ -9,14 +9,16 @@ namespace cart_render {
 void draw_orbs(const CartGame& game, RenderContext& context);
 void draw_bolts(const CartGame& game, RenderContext& context);
 
-// Shows at the start who the player is (player.cpp).
-void draw_player_arrow(const CartGame& game, RenderContext& context);
+// Where the arrow points that shows at the start who the player is (player.cpp).
+std::optional<Projected> player_arrow(const CartGame& game, const RenderContext& context);
 
 // Flags, wheels, smoke and other props that never stand still (moving_props.cpp).
 void draw_moving_props(const CartGame& game, RenderContext& context);
 
-// What is drawn flat over the finished picture: marks over the player and the actors, particles, popups (overlays.cpp).
+// What is drawn flat over the finished picture: marks over the player and the actors, particles; then words, and the
+// player's arrow where there is none (overlays.cpp).
 void draw_overlays(const CartGame& game, RenderContext& context);
+void draw_words(const CartGame& game, RenderContext& context);
 
 // Nobody walks about then: a looping scene, a battle, the camp of a survivor run.
 inline bool has_player(const CartGame& game) {

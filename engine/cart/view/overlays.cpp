@@ -5,6 +5,7 @@
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/stage/marks.h"
+#include "engine/cart/tactics/tactics.h"
 #include "engine/render/colour.h"
 #include "engine/ui/draw.h"
 
@@ -72,16 +73,6 @@ void draw_particles(const CartGame& game, RenderContext& context) {
     }
 }
 
-void draw_words(const CartGame& game, RenderContext& context) {
-    cart::Words words(context.frame_colour, roguelike::plates_end(game));
-    const auto write = [&](const Popup& word) {
-        const Projected at = context.project(word.at.x, word.at.y, word.height);
-        words.write(word, {at.x, at.y});
-    };
-    std::ranges::for_each(modes::words_over(game), write);
-    if (const std::optional<Popup> word = roguelike::crate_word(game)) write(*word);
-}
-
 } // namespace
 
 void cart_render::draw_overlays(const CartGame& game, RenderContext& context) {
@@ -90,10 +81,27 @@ void cart_render::draw_overlays(const CartGame& game, RenderContext& context) {
                                      6, 16, colour::rgb(255, 224, 96));
     }
     draw_actor_marks(game, context);
-    draw_player_arrow(game, context);
     if (game.record.wave_mode == WaveMode::survivor && game.phase == CartPhase::Camp) {
         roguelike::draw_camp_arrow(game, context);
     }
     draw_particles(game, context);
-    draw_words(game, context);
+}
+
+void cart_render::draw_words(const CartGame& game, RenderContext& context) {
+    const int top = game.tactics ? tactics::ROSTER_END + 2 : roguelike::plates_end(game);
+    cart::WorldWords words(context.frame_colour, game.status_line(), top);
+    if (game.shows_words) {
+        const auto write = [&](const Popup& word) {
+            const Projected at = context.project(word.at.x, word.at.y, word.height);
+            words.write(word, {at.x, at.y});
+        };
+        std::ranges::for_each(modes::words_over(game), write);
+        if (const std::optional<Popup> word = roguelike::crate_word(game)) write(*word);
+        if (game.tactics) tactics::write_unit_marks(game, context, words);
+    }
+    if (const std::optional<Projected> tip = player_arrow(game, context)) {
+        const int x = num::clamp(num::round_to_i32(tip->x), -FRAME_WIDTH, 2 * FRAME_WIDTH);
+        const int y = num::clamp(num::round_to_i32(tip->y), -FRAME_HEIGHT, 2 * FRAME_HEIGHT);
+        if (words.is_clear({x - 7, y - 15, x + 8, y + 1})) context.draw_arrow_marker(tip->x, tip->y, game.clock);
+    }
 }

@@ -144,10 +144,11 @@ void cart_render::draw_player(const CartGame& game, RenderContext& context) {
     }
 }
 
-void cart_render::draw_player_arrow(const CartGame& game, RenderContext& context) {
+std::optional<Projected> cart_render::player_arrow(const CartGame& game, const RenderContext& context) {
     const bool stands_out = game.record.mode == CartMode::boat || game.record.wave_mode == WaveMode::survivor;
-    if (stands_out || !has_player(game) || game.phase != CartPhase::Play || !(game.play_time < ARROW_SECONDS)) return;
+    if (stands_out || !has_player(game) || game.phase != CartPhase::Play || !(game.play_time < ARROW_SECONDS)) {
+        return std::nullopt;
+    }
     const float height = game.player.height + game.player.jump_height + 1.4F + 2.4F * player_scale(game);
-    const Projected at = context.project(game.player.at.x, game.player.at.y, height);
-    context.draw_arrow_marker(at.x, at.y, game.clock);
+    return context.project(game.player.at.x, game.player.at.y, height);
 }

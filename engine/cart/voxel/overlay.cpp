@@ -31,6 +31,7 @@ struct Overlay {
     const VoxelWorld& world;
     ScreenPoint scroll;
     Canvas& canvas;
+    cart::WorldWords& words;
 
     // Points far off the screen stay there, at numbers that can be reckoned with.
     ScreenPoint project(float x, float y) const {
@@ -111,19 +112,18 @@ void draw_hearth(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
 }
 
 void draw_label(const Overlay& over, const std::string& label, int x, int y, uint32_t colour) {
-    const int width = font::text_width(label);
-    over.fill(x - width / 2 - 3, y - 2, width + 6, 12, FRAME);
-    over.write(x - width / 2, y, label, colour);
+    const auto corner = over.words.take_place(label, {static_cast<float>(x), static_cast<float>(y)});
+    if (!corner) return;
+    over.fill(corner->left - 3, corner->row - 2, font::text_width(label) + 6, 12, FRAME);
+    over.write(corner->left, corner->row, label, colour);
 }
 
 void draw_mark(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
     draw_label(over, cue.label, at.x, at.y - 26, PALE);
 }
 
-// Stays on the screen; the start of a text wider than that does.
 void draw_alert(const Overlay& over, const VoxelCue& cue, ScreenPoint at) {
-    const int half = font::text_width(cue.label) / 2;
-    draw_label(over, cue.label, num::clamp(at.x, half + 6, 354 - half), std::clamp(at.y - 28, 48, 246), FLAME);
+    draw_label(over, cue.label, at.x, std::max(at.y - 28, 48), FLAME);
 }
 
 void draw_banner(const Overlay& over, const VoxelCue& cue, ScreenPoint) {
@@ -133,15 +133,17 @@ void draw_banner(const Overlay& over, const VoxelCue& cue, ScreenPoint) {
 constexpr struct {
     std::string_view kind;
     CueOverlay draw;
+    bool is_label = false;
 } CUES[] = {
-    {"hp", draw_hp},         {"life", draw_life}, {"bolt", draw_bolt},   {"blade", draw_blade},
-    {"hearth", draw_hearth}, {"mark", draw_mark}, {"alert", draw_alert}, {"banner", draw_banner},
+    {"hp", draw_hp},         {"life", draw_life},       {"bolt", draw_bolt},         {"blade", draw_blade},
+    {"hearth", draw_hearth}, {"mark", draw_mark, true}, {"alert", draw_alert, true}, {"banner", draw_banner, true},
 };
 
 void draw_cues(const Overlay& over) {
     for (const VoxelCue& cue : over.game.voxel_cues) {
         const auto* entry = std::ranges::find(CUES, cue.kind, [](const auto& row) { return row.kind; });
-        if (entry != std::end(CUES)) entry->draw(over, cue, over.project(cue.x, cue.y));
+        if (entry == std::end(CUES) || (entry->is_label && !over.game.shows_words)) continue;
+        entry->draw(over, cue, over.project(cue.x, cue.y));
     }
 }
 
@@ -153,20 +155,23 @@ void draw_shots(const Overlay& over) {
     }
 }
 
+bool is_over(const CartGame& game) { return game.outcome() != Outcome::Playing && game.shows_words; }
+
+constexpr ScreenBox END_BANNER = {38, 120, 318, 148};
+
 void draw_end_banner(const Overlay& over) {
-    const CartGame& game = over.game;
-    if (game.phase != CartPhase::Won && game.phase != CartPhase::Lost) return;
-    over.fill(38, 120, 280, 28, FRAME);
-    const std::string result = game.status_line().footer;
+    if (!is_over(over.game)) return;
+    over.fill(END_BANNER.left, END_BANNER.top, END_BANNER.right - END_BANNER.left, END_BANNER.bottom - END_BANNER.top,
+              FRAME);
+    const std::string result = over.game.status_line().footer;
     over.write(180 - font::text_width(result) / 2, 130, result, FLAME);
 }
 
 void draw_words(const Overlay& over) {
-    cart::Words words(over.canvas);
     for (const Popup& word : modes::words_over(over.game)) {
         const ScreenPoint at = over.project(word.at.x, word.at.y);
         const float above = word.height - cart::ground_height(over.game, word.at);
-        words.write(word, {static_cast<float>(at.x), static_cast<float>(at.y - 10) - above * cart::VOXEL_SCALE});
+        over.words.write(word, {static_cast<float>(at.x), static_cast<float>(at.y - 10) - above * cart::VOXEL_SCALE});
     }
 }
 
@@ -179,19 +184,25 @@ void draw_particles(const Overlay& over) {
     }
 }
 
+bool tells_turns(const CartGame& game) { return !game.record.loop && game.shows_words; }
+
+constexpr int HINT_RIGHT = 354, HINT_ROW = 246; // the two lines below are the shell's
+
 void draw_turn_hint(const Overlay& over) {
-    if (over.game.record.loop || !over.game.shows_words) return;
+    if (!tells_turns(over.game)) return;
     constexpr std::string_view VIEWS[] = {"VIEW 0°", "VIEW 90°", "VIEW 180°", "VIEW 270°"};
     const std::string_view text = over.world.turn_timer > 0 ? VIEWS[over.world.rotation & 3] : "L1/R1 TURN";
-    const int x = 354 - font::text_width(text);
-    constexpr int ROW = 246; // the two lines below are the shell's
-    font::draw_text(over.canvas, x, ROW, text, colour::pixel(236, 228, 208), colour::pixel(12, 14, 18));
+    font::draw_text(over.canvas, HINT_RIGHT - font::text_width(text), HINT_ROW, text, colour::pixel(236, 228, 208),
+                    colour::pixel(12, 14, 18));
 }
 
 } // namespace
 
 void draw_overlay(const CartGame& game, const VoxelWorld& world, ScreenPoint scroll, Canvas& canvas) {
-    const Overlay over{game, world, scroll, canvas};
+    cart::WorldWords words(canvas, game.status_line());
+    if (is_over(game)) words.keep_clear(END_BANNER);
+    if (tells_turns(game)) words.keep_clear({HINT_RIGHT - 60, HINT_ROW, HINT_RIGHT, HINT_ROW + 8});
+    const Overlay over{game, world, scroll, canvas, words};
     draw_cues(over);
     draw_shots(over);
     draw_end_banner(over);
