@@ -69,8 +69,6 @@ void make_card_picture(App& app) {
 
 } // namespace
 
-bool is_autosaved(const Game& game) { return game.id() == "grellmoor"; }
-
 void autosave(App& app, float dt) {
     constexpr float INTERVAL = 30, CARD_TIME = 4; // seconds
     app.card_due = false;
@@ -80,7 +78,7 @@ void autosave(App& app, float dt) {
     app.card_due = before <= CARD_TIME && app.play_clock > CARD_TIME;
 
     const Game& game = *app.games[app.current];
-    if (!is_autosaved(game) || std::floor(before / INTERVAL) == std::floor(app.play_clock / INTERVAL)) return;
+    if (!game.is_autosaved() || std::floor(before / INTERVAL) == std::floor(app.play_clock / INTERVAL)) return;
     if (!save::write_game_save(app.data, game)) show_toast(app, "Autosave failed", 3);
 }
 

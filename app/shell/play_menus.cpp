@@ -44,7 +44,7 @@ constexpr std::string_view GIVE_UP = "Give up this game? Press A again";
 // Both give false while the player hasn't answered.
 bool restart(App& app) {
     const Game& game = current_game(app);
-    const bool gives_up = is_autosaved(game) || game.has_unsaved_run();
+    const bool gives_up = game.is_autosaved() || game.has_unsaved_run();
     if (!is_confirmed(app, PauseAction::Restart, gives_up ? GIVE_UP : "")) return false;
     launch(app, false);
     return true;

@@ -58,8 +58,6 @@ void start_launching(App& app);
 void update_launching(App& app, float dt);
 void draw_launching(App& app);
 
-// What is saved while it is played: a restart would soon replace the save.
-bool is_autosaved(const Game& game);
 // Before the input of every step.
 void autosave(App& app, float dt);
 void update_playing(App& app, const Buttons& buttons, float dt);

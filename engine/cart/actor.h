@@ -72,11 +72,6 @@ struct Actor {
     bool big = false;   // a boss: 1.95 times its size
     bool elite = false;
     bool climbing_in = false;
-
-    // Behaviour flags of its kind
-    bool flag_a = false;
-    bool flag_c = false;
-    bool flag_d = false;
 };
 
 struct Bolt {
