@@ -68,12 +68,12 @@ float semitones(int32_t count) { return note_hz(69 + count) / 440; }
 
 // The levels and pitches that a section may put back after the mood's program has run.
 struct Before {
-    float lead_inc, lead_level, bass_inc, bass_level, snare_level, hat_level, kick_level;
+    float lead_inc, lead_level, lead_mod_index, bass_inc, bass_level, snare_level, hat_level, kick_level;
 
     explicit Before(const MusicState& music)
-        : lead_inc(music.lead_inc), lead_level(music.lead_level), bass_inc(music.bass_inc),
-          bass_level(music.bass_level), snare_level(music.snare_level), hat_level(music.hat_level),
-          kick_level(music.kick_level) {}
+        : lead_inc(music.lead_inc), lead_level(music.lead_level), lead_mod_index(music.lead_mod_index),
+          bass_inc(music.bass_inc), bass_level(music.bass_level), snare_level(music.snare_level),
+          hat_level(music.hat_level), kick_level(music.kick_level) {}
 };
 
 // Where a step stands in its section.
@@ -263,6 +263,7 @@ void sequencer_step(MusicState& music) {
     add_accents(music, mood, step, new_lead);
     if (place) treat_step(music, mood, *place, before, new_lead);
     music.lead_rise += music.lead_level - before.lead_level;
+    music.lead_mod_rise += music.lead_mod_index - before.lead_mod_index;
 }
 
 void next_step(MusicState& music) {

@@ -75,6 +75,9 @@ struct Fade {
     void advance() { now *= stride; }
 };
 
+// Ends a fade before its numbers get so small that they slow the processor down.
+float settled(float value) { return std::fabs(value) < 1e-9f ? 0 : value; }
+
 // A phase whose step takes the same factor after every frame.
 struct Sweep {
     Lanes now;
@@ -154,22 +157,24 @@ void add_lead(MusicState& music, Mix& mix) {
     Phase phase(music.lead_phase, step);
     Phase modulator(music.lead_mod_phase, 2 * step);
     Fade index(music.lead_mod_index, 0.99935f);
+    Fade index_rise(music.lead_mod_rise, 0.99f);
     Fade level(music.lead_level, music.lead_decay);
-    Fade rise(music.lead_rise, 0.99f);
+    Fade level_rise(music.lead_rise, 0.99f);
     in_fours(mix.count, [&](uint32_t i) {
-        const Lanes bend = radian * index.now * sine(modulator.now);
+        const Lanes bend = radian * (index.now - index_rise.now) * sine(modulator.now);
         const Lanes wave = 0.78f * sine(fraction(phase.now + bend + 1)) + 0.22f * triangle(phase.now);
-        const Lanes out = heard * (level.now - rise.now) * wave;
+        const Lanes out = heard * (level.now - level_rise.now) * wave;
         add(mix.left, i, 0.88f * out);
         add(mix.right, i, 1.12f * out);
-    }, phase, modulator, index, level, rise);
+    }, phase, modulator, index, index_rise, level, level_rise);
 
     const uint32_t next = mix.count % 4;
     music.lead_phase = phase.now[next];
     music.lead_mod_phase = modulator.now[next];
     music.lead_mod_index = index.now[next];
     music.lead_level = level.now[next];
-    music.lead_rise = std::fabs(rise.now[next]) < 1e-9f ? 0 : rise.now[next]; // the smallest numbers take long
+    music.lead_mod_rise = settled(index_rise.now[next]);
+    music.lead_rise = settled(level_rise.now[next]);
 }
 
 void add_arp(MusicState& music, Mix& mix) {

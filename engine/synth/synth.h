@@ -145,7 +145,9 @@ struct MusicState {
     float lead_mod_index = 0;
     float lead_level = 0;
     float lead_decay = 0.99986f;
-    float lead_rise = 0; // what a new note's level still lacks, so that it starts without a click
+    // What a new note's level and modulation still lack, so that it starts without a click.
+    float lead_rise = 0;
+    float lead_mod_rise = 0;
     float vibrato_phase = 0;
     int32_t lead_note = 72;  // the last one, as a MIDI number
     uint32_t melody_pos = 3; // of an improvised lead, in its list of chord tones

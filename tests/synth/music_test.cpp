@@ -90,7 +90,7 @@ TEST(SynthMusic, ATuneRunsSmoothlyThroughTheStartsOfItsNotes) {
         sharpest = std::max(sharpest, std::abs(second[i] - 2 * second[i - 2] + second[i - 4]));
     }
     EXPECT_GT(sharpest, 50);
-    EXPECT_LT(sharpest, 500);
+    EXPECT_LT(sharpest, 300);
 }
 
 TEST(SynthMusic, NoTunePlaysAMinorThirdOverAMajorChord) {
