@@ -81,15 +81,17 @@ bool is_ground(const CartRecord& cart, Vec2 at) {
     return inside && !cart::terrain_is_steep(cart.terrain, at.x, at.y, STEP);
 }
 
+// Where people can walk at all, for planning. Collision has footprints of its own, closer to what is seen: with those a
+// town would have other ways and other places.
 Vec2 half_extents(const CartProp& prop) {
     using enum PropKind;
     const auto square = [](float half) { return Vec2{half, half}; };
     if (is_kit_kind(prop.kind)) return {std::fmin(prop.w, 1.0F) * 0.45F, std::fmin(prop.d, 1.0F) * 0.45F};
-    if (prop.kind >= tree && prop.kind <= palm) return square(std::fmin(std::fmax(prop.h, 0.5F), 1.4F) * 0.45F);
+    if (is_tree(prop.kind)) return square(std::fmin(std::fmax(prop.h, 0.5F), 1.4F) * 0.45F);
     if (prop.kind == bush || prop.kind == rock) return square(prop.w / 2);
     if (prop.kind == chhatri) return {prop.w * 0.42F, prop.d * 0.42F};
     if (prop.kind == stairs || prop.kind == arch) return square(0.1F);
-    if (prop.kind >= power_line && prop.kind <= laundry) return square(0.1F);
+    if (is_slender(prop.kind)) return square(0.1F);
     return {prop.w / 2, prop.d / 2};
 }
 

@@ -21,6 +21,11 @@ enum class PropKind : uint8_t {
 };
 inline constexpr uint8_t KIT_KINDS = 34;
 constexpr bool is_kit_kind(PropKind kind) { return static_cast<uint8_t>(kind) < KIT_KINDS; }
+// Kinds of a sort stand side by side, so that these questions are short: a new one goes among its like.
+constexpr bool is_tree(PropKind kind) { return kind >= PropKind::tree && kind <= PropKind::palm; }
+constexpr bool is_moving(PropKind kind) { return kind >= PropKind::banner && kind <= PropKind::fountain; }
+// Posts, lines and openings, past which one can walk.
+constexpr bool is_slender(PropKind kind) { return kind >= PropKind::power_line && kind <= PropKind::laundry; }
 
 namespace kit {
 

@@ -1,6 +1,7 @@
 #include "engine/cart/read/lint.h"
 
 #include "engine/cart/read/entities.h"
+#include "engine/cart/read/prop_kinds.h"
 #include "engine/cart/woods.h"
 #include "engine/record/fields.h"
 #include "engine/record/record.h"
@@ -53,14 +54,8 @@ Lint look_at(const CartRecord& record, const JsonValue& json, std::string_view i
 
 // --- Words ---
 
-// What the advice recommends. Carts may use more words than these.
-constexpr std::string_view KNOWN_KINDS =
-    "tree pine willow banyan palm bush rock box crate pillar wall house tower bridge stairs arch chhatri power_line "
-    "wire wickets doorway spawn_gap lantern_post banner flag bunting laundry boat waterwheel windmill hanging_lantern "
-    "smoke fountain barrel crates sack pot bucket bench stool table sign well cart bollard firewood pebbles weeds fern "
-    "reeds mushrooms litter puddle rope lamp fence pond flower bed bookshelf counter hearth workbench cask_rack altar "
-    "rug market_stall rubble hanging_sign wheat mountain hill mine tent bath_pool "
-    "oak hut shop gate cabin steps column boulder lantern building";
+// What the advice recommends, beside the kinds' own names. Carts may use more words than these.
+constexpr std::string_view MORE_KINDS = "wire oak hut shop gate cabin steps column boulder lantern building";
 constexpr std::string_view MOVING_KINDS =
     "boat flag smoke banner bunting laundry windmill fountain waterwheel hanging_lantern";
 constexpr std::string_view LIGHT_KINDS = "lamp lantern lantern_post hanging_lantern";
@@ -145,7 +140,7 @@ void check_upper_floors(Lint& lint) {
 void check_kinds(Lint& lint) {
     std::vector<std::string> unlisted;
     std::ranges::copy_if(lint.distinct_kinds, std::back_inserter(unlisted),
-                         [](const std::string& kind) { return !is_one_of(kind, KNOWN_KINDS); });
+                         [](const std::string& kind) { return !is_kind_name(kind) && !is_one_of(kind, MORE_KINDS); });
     if (unlisted.empty()) return;
     lint.add("These prop kinds do not exist: {}. Use listed kinds such as crates, table, barrel or house.",
              text::join(unlisted, ", "));
@@ -174,9 +169,7 @@ void check_variety(Lint& lint) {
 
 void check_movement(Lint& lint) {
     if (lint.record.is_sky_orchard()) return;
-    const auto moves = [](const CartProp& prop) {
-        return prop.kind >= PropKind::banner && prop.kind <= PropKind::fountain;
-    };
+    const auto moves = [](const CartProp& prop) { return is_moving(prop.kind); };
     const bool enough = lint.has_world ? std::ranges::count_if(lint.record.props, moves) >= 2
                                        : count_kinds(lint.distinct_kinds, MOVING_KINDS) > 2;
     if (enough) return;

@@ -125,6 +125,7 @@ std::optional<PropKind> find_kind(std::string_view word, std::string_view NamedK
 
 const PropDefaults& defaults_of(PropKind kind) { return KINDS[static_cast<size_t>(kind)].defaults; }
 std::string_view name_of(PropKind kind) { return KINDS[static_cast<size_t>(kind)].name; }
+bool is_kind_name(std::string_view word) { return find_kind(word, &NamedKind::name).has_value(); }
 
 PropKind prop_kind(std::string_view word) {
     if (word == "streetlight") return PropKind::lamp; // there is a "tree" in it

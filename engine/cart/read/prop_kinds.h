@@ -19,6 +19,8 @@ const PropDefaults& defaults_of(PropKind kind);
 // Empty for a kind that no cart can ask for.
 std::string_view name_of(PropKind kind);
 
+bool is_kind_name(std::string_view word);
+
 // The kind that a keyword means; a box when it means none.
 PropKind prop_kind(std::string_view word);
 

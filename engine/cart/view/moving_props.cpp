@@ -122,8 +122,7 @@ void cart_render::draw_moving_props(const CartGame& game, RenderContext& context
     const float wind = prop_wind(game.record.weather);
     int left = MAX_MOVING_PROPS;
     for (const CartProp& prop : game.record.props) {
-        const bool moves = prop.kind >= PropKind::banner && prop.kind <= PropKind::fountain;
-        if (!moves || !object_on_screen(context, prop)) continue;
+        if (!is_moving(prop.kind) || !object_on_screen(context, prop)) continue;
         DRAWERS[static_cast<size_t>(prop.kind) - FIRST_KIND]({context, prop, time, wind});
         if (--left == 0) return;
     }
