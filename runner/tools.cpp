@@ -5,6 +5,7 @@
 #include "app/export/thumb.h"
 #include "engine/cart/read/lint.h"
 #include "engine/codec/json.h"
+#include "engine/render/render_context.h"
 #include "engine/theme/pack/theme_cart.h"
 #include "engine/theme/pack/writer.h"
 #include "games/native_games.h"

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/cart/cart_game.h"
+#include "engine/render/render_context.h"
 #include "engine/ui/colours.h"
 
 #include <memory>

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/game/game.h"
+#include "engine/render/canvas.h"
 
 #include <cstdint>
 #include <span>

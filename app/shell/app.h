@@ -15,6 +15,7 @@
 #include "app/shell/library_list.h"
 #include "app/shell/zumlet_viewer.h"
 #include "engine/base/random.h"
+#include "engine/render/render_context.h"
 
 #include <array>
 #include <chrono>

@@ -3,6 +3,8 @@
 
 #include "engine/figure/pose.h"
 
+struct RenderContext;
+
 namespace figure {
 
 // A sword for PoseKind::Slash, a bow for DrawBow, else a shield and a short blade; `t` is the one that made the pose.

@@ -2,9 +2,11 @@
 #pragma once
 
 #include "engine/render/colour.h"
-#include "engine/render/render_context.h"
+#include "engine/render/figure_pose.h"
 
 #include <cstdint>
+
+struct RenderContext;
 
 enum class HatKind : uint8_t { none, straw, cap, turban, helmet, scarf, crown, pointed };
 enum class HairStyle : uint8_t { plain, long_hair, bun, braid, bald, beard };

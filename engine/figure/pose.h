@@ -2,7 +2,7 @@
 // drawn in.
 #pragma once
 
-#include "engine/render/render_context.h"
+#include "engine/render/figure_pose.h"
 
 #include <array>
 #include <cstdint>

@@ -6,7 +6,6 @@
 #include "engine/game/buttons.h"
 #include "engine/game/snapshot.h"
 #include "engine/render/engines.h"
-#include "engine/render/render_context.h"
 #include "engine/synth/synth.h"
 
 #include <array>
@@ -15,6 +14,8 @@
 #include <string>
 #include <string_view>
 #include <vector>
+
+struct RenderContext;
 
 // From which the shell makes a game's render context.
 struct CameraParams {

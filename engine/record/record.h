@@ -14,7 +14,7 @@
 #include "engine/render/colour.h"
 #include "engine/render/engines.h"
 #include "engine/render/math.h"
-#include "engine/render/render_context.h"
+#include "engine/render/skin_texture.h"
 #include "engine/scene/spec.h"
 #include "engine/synth/synth.h"
 

@@ -11,8 +11,10 @@
 #include "engine/base/function_ref.h"
 #include "engine/base/vec.h"
 #include "engine/render/canvas.h"
+#include "engine/render/figure_pose.h"
 #include "engine/render/ramps.h"
 #include "engine/render/render_settings.h"
+#include "engine/render/skin_texture.h"
 
 #include <array>
 #include <bit>
@@ -82,16 +84,6 @@ struct CapsuleShadow {
     Vec3 end;
     float end_radius = 0;
     float ground = 0; // height of what it falls on
-};
-
-// A 32x32 picture of palette indices, row 0 at the top, shared by everything that wears it.
-struct SkinTexture {
-    std::vector<uint8_t> source;
-    std::vector<uint8_t> texels; // 1024 indices into the palette
-    std::vector<Ramp> palette;
-
-    // u runs around the thing and wraps, v up it from 0 to 1.
-    const Ramp& shades_at(float u, float v) const;
 };
 
 enum class SkinWrap : uint8_t { Sphere = 0, Flat = 1 };
@@ -168,62 +160,6 @@ struct MaterialBlock {
     uint8_t orientation = 0; // 0: the vault runs along x, a bridge along y; else the other way round
     uint8_t canopy = 0;      // poles at both ends carry a tiled canopy
 };
-
-// How a figure stands: lengths in figure units, angles in radians. Left (_L) and right (_R) are the figure's own; the
-// left channel of a pair follows the right one.
-struct FigurePose {
-    enum Channel : size_t {
-        BASE_Z, // world height of the feet
-        SCALE,  // 0 counts as 1
-        CROUCH,
-        TORSO_PITCH,
-        STRIDE,
-        ARM_SWING_R,
-        ARM_SWING_L,
-        WALK_PHASE,
-        WALK_AMOUNT, // 0 to 1
-        TORSO_YAW,
-        PELVIS_YAW,
-        SIDE_LEAN,
-        HIP_FORWARD,
-        HIP_SIDE,
-        HIP_LIFT,
-        HEAD_YAW,
-        HEAD_PITCH,
-        ARM_RAISE_R,
-        ARM_RAISE_L,
-        ELBOW_R,
-        ELBOW_L,
-        FOREARM_IN_R,
-        FOREARM_IN_L,
-        HIP_R,
-        HIP_L,
-        KNEE_R,
-        KNEE_L,
-        SPREAD_R,
-        SPREAD_L,
-        CHANNELS,
-    };
-    std::array<float, CHANNELS> values{};
-    bool leg_angles = false; // the legs follow HIP_R to SPREAD_L instead of the stance or stride
-};
-
-// Two stripe colours of the clothes, legs, hair, skin (24 bits each).
-using FigureColours = std::array<uint32_t, 5>;
-
-// The joints of a figure that was drawn, in the world.
-using FigureJoints = std::array<Vec3, 12>;
-namespace joint {
-enum : size_t {
-    HIP, // between the legs
-    RIGHT_SHOULDER, LEFT_SHOULDER,
-    HEAD,
-    RIGHT_ELBOW, LEFT_ELBOW,
-    RIGHT_HAND, LEFT_HAND,
-    RIGHT_KNEE, LEFT_KNEE,
-    RIGHT_FOOT, LEFT_FOOT,
-};
-}
 
 struct RenderContext : Camera {
     // --- Layers ---

@@ -3,7 +3,7 @@
 
 #include "engine/codec/json.h"
 #include "engine/render/colour.h"
-#include "engine/render/render_context.h"
+#include "engine/render/skin_texture.h"
 
 #include <initializer_list>
 #include <memory>

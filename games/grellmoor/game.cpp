@@ -1,6 +1,7 @@
 #include "games/grellmoor/game.h"
 
 #include "engine/base/text.h"
+#include "engine/render/render_context.h"
 #include "games/grellmoor/sim/sim.h"
 #include "games/grellmoor/view/view.h"
 

@@ -1,6 +1,7 @@
 // The bench's player: presses the same buttons in every game, looks at the screen and listens.
 #pragma once
 
+#include "engine/render/canvas.h"
 #include "runner/bench/bench.h"
 
 #include <chrono>

@@ -1,5 +1,6 @@
 #include "app/carts/catalogue.h"
 #include "engine/cart/cart_game.h"
+#include "engine/render/render_context.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,6 @@
 #include "app/shell/launch.h"
 #include "engine/cart/cart_game.h"
+#include "engine/render/render_context.h"
 #include "engine/save/files.h"
 
 #include <gtest/gtest.h>

@@ -3,6 +3,7 @@
 #include "app/carts/carts.h"
 #include "app/share/post.h"
 #include "engine/cart/read/load.h"
+#include "engine/render/render_context.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/draw.h"
 #include "tests/ui/shown.h"

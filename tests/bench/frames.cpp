@@ -5,6 +5,7 @@
 #include "engine/base/file.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
+#include "engine/render/render_context.h"
 #include "engine/synth/synth.h"
 
 #include <cstdio>

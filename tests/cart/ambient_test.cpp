@@ -1,5 +1,6 @@
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
+#include "engine/render/render_context.h"
 
 #include <gtest/gtest.h>
 

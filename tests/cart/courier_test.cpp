@@ -1,6 +1,7 @@
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/read/load.h"
+#include "engine/render/render_context.h"
 
 #include <gtest/gtest.h>
 

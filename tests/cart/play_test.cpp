@@ -1,6 +1,7 @@
 #include "engine/cart/cart_game.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/play/play.h"
+#include "engine/render/render_context.h"
 #include "engine/save/scores.h"
 #include "tests/cart/wave_arena.h"
 

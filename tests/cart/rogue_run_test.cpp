@@ -1,6 +1,7 @@
 #include "engine/cart/play/run_menus.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
+#include "engine/render/render_context.h"
 #include "engine/save/scores.h"
 #include "tests/cart/wave_arena.h"
 

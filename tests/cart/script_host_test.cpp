@@ -3,6 +3,7 @@
 #include "engine/cart/play/script_host.h"
 #include "engine/cart/read/load.h"
 #include "engine/codec/json.h"
+#include "engine/render/render_context.h"
 
 #include <gtest/gtest.h>
 

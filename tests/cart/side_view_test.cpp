@@ -1,6 +1,7 @@
 // A small game on the lit 2-D engine, played by buttons alone.
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
+#include "engine/render/render_context.h"
 #include "engine/synth/synth.h"
 
 #include <gtest/gtest.h>

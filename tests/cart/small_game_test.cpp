@@ -3,6 +3,7 @@
 #include "engine/cart/read/load.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/voxel/voxel_cart.h"
+#include "engine/render/render_context.h"
 
 #include <gtest/gtest.h>
 

@@ -5,6 +5,7 @@
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
 #include "engine/cart/roguelike/waves.h"
+#include "engine/render/render_context.h"
 
 #include <gtest/gtest.h>
 

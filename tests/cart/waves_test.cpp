@@ -1,4 +1,5 @@
 #include "engine/cart/roguelike/tables.h"
+#include "engine/render/render_context.h"
 #include "engine/save/scores.h"
 #include "tests/cart/wave_arena.h"
 

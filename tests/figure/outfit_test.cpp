@@ -1,6 +1,7 @@
 #include "engine/figure/outfit.h"
 
 #include "engine/render/ramps.h"
+#include "engine/render/render_context.h"
 
 #include <gtest/gtest.h>
 

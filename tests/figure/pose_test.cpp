@@ -1,4 +1,5 @@
 #include "engine/figure/pose.h"
+#include "engine/render/render_context.h"
 
 #include <gtest/gtest.h>
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/game/game.h"
+#include "engine/render/render_context.h"
 
 #include <string>
 #include <vector>

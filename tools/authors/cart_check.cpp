@@ -7,6 +7,7 @@
 #include "engine/cart/script_names.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/record/fields.h"
+#include "engine/render/render_context.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/verb_names.h"
 #include "engine/script/interpreter.h"

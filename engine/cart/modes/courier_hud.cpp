@@ -5,6 +5,7 @@
 #include "engine/base/vec.h"
 #include "engine/cart/modes/rooms.h"
 #include "engine/cart/modes/tables.h"
+#include "engine/render/render_context.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,6 +4,7 @@
 #include "engine/base/text.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/modes/rooms.h"
+#include "engine/render/render_context.h"
 #include "engine/ui/colours.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"

@@ -2,6 +2,7 @@
 
 #include "engine/cart/modes/rooms.h"
 #include "engine/cart/stage/stage.h"
+#include "engine/render/render_context.h"
 
 #include <algorithm>
 #include <cmath>

@@ -3,6 +3,7 @@
 #include "engine/cart/modes/rooms.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/record/side_view.h"
+#include "engine/render/render_context.h"
 
 #include <cmath>
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/cart/cart_game.h"
+#include "engine/render/canvas.h"
 
 #include <cstdint>
 #include <optional>

@@ -7,6 +7,7 @@
 #include "engine/cart/roguelike/tables.h"
 #include "engine/cart/roguelike/waves.h"
 #include "engine/record/side_view.h"
+#include "engine/render/render_context.h"
 
 #include <algorithm>
 #include <array>

@@ -5,6 +5,7 @@
 #include "engine/cart/roguelike/draw.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/stage/stage.h"
+#include "engine/render/render_context.h"
 #include "engine/ui/font.h"
 
 #include <algorithm>

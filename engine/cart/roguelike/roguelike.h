@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/cart/stage/stage.h"
+#include "engine/render/canvas.h"
 
 #include <cstdint>
 #include <optional>

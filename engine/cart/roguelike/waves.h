@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/cart/stage/stage.h"
+#include "engine/render/canvas.h"
 
 #include <limits>
 

@@ -2,6 +2,7 @@
 
 #include "engine/cart/stage/stage.h"
 #include "engine/record/side_view.h"
+#include "engine/render/render_context.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,6 @@
 #include "games/grellmoor/game.h"
 
+#include "engine/render/render_context.h"
 #include "games/native_games.h"
 
 #include <gtest/gtest.h>

@@ -2,6 +2,7 @@
 
 #include "engine/base/file.h"
 #include "engine/render/load_progress.h"
+#include "engine/render/render_context.h"
 #include "games/kurvane/models.h"
 
 #include <gtest/gtest.h>
