@@ -1,5 +1,6 @@
 #include "app/menus/settings.h"
 
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/render/render_settings.h"
 #include "engine/ui/buttons.h"
@@ -14,7 +15,9 @@
 namespace ui {
 namespace {
 
-constexpr std::array<std::string_view, 3> AUDIO_NAMES{"Music + SFX ♪", "SFX Only", "Muted"}; // by AudioMode
+constexpr auto AUDIO_NAMES = table_by_kind<AudioMode::Muted, std::string_view>({
+    {AudioMode::MusicAndEffects, "Music + SFX ♪"}, {AudioMode::EffectsOnly, "SFX Only"}, {AudioMode::Muted, "Muted"},
+});
 
 const InkTone& ink_tone(const GraphicsSettings& settings) {
     return INK_TONES[settings.ink_tone < INK_TONES.size() ? settings.ink_tone : 0];

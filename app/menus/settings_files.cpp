@@ -1,6 +1,7 @@
 #include "app/menus/settings_files.h"
 
 #include "app/menus/settings.h"
+#include "engine/base/table.h"
 #include "engine/render/render_settings.h"
 #include "engine/save/files.h"
 
@@ -150,7 +151,8 @@ std::optional<std::string> theme_name(std::string_view json) {
     return std::string(name);
 }
 
-constexpr std::array<std::string_view, 3> VIEW_NAMES{"enlarged", "grid", "list"};
+constexpr auto VIEW_NAMES = table_by_kind<LibraryView::List, std::string_view>(
+    {{LibraryView::Enlarged, "enlarged"}, {LibraryView::Grid, "grid"}, {LibraryView::List, "list"}});
 
 } // namespace
 

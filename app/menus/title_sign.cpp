@@ -3,6 +3,7 @@
 #include "app/menus/title_sign_kit.h"
 #include "engine/base/number.h"
 #include "engine/base/result.h"
+#include "engine/base/table.h"
 #include "engine/render/colour.h"
 
 #include <algorithm>
@@ -71,12 +72,12 @@ struct Style {
     LogoSlot slot; // y counts from the sign's top
 };
 
-constexpr Style STYLES[]{
-    {draw_picture<build_plaza>, {40, 62, 41}},
-    {draw_blocks, {45, 49, 23}},
-    {draw_picture<build_hillside>, {40, 55, 43}},
-    {draw_picture<build_signboard>, {50, 32, 49}},
-};
+constexpr auto STYLES = table_by_kind<SignStyle::Signboard, Style>({
+    {SignStyle::Plaza, {draw_picture<build_plaza>, {40, 62, 41}}},
+    {SignStyle::Blocks, {draw_blocks, {45, 49, 23}}},
+    {SignStyle::Hillside, {draw_picture<build_hillside>, {40, 55, 43}}},
+    {SignStyle::Signboard, {draw_picture<build_signboard>, {50, 32, 49}}},
+});
 
 } // namespace
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/base/result.h"
+#include "engine/base/table.h"
 
 #include <array>
 #include <cstdint>
@@ -29,8 +30,10 @@ struct ShareIdentity {
 
 enum class AiProvider : uint8_t { Minimax, Anthropic, Openai, Gemini, Openrouter, Custom };
 // As the file writes them.
-constexpr std::array<std::string_view, 6> AI_PROVIDER_NAMES = {"minimax", "anthropic",  "openai",
-                                                               "gemini",  "openrouter", "custom"};
+inline constexpr auto AI_PROVIDER_NAMES = table_by_kind<AiProvider::Custom, std::string_view>({
+    {AiProvider::Minimax, "minimax"}, {AiProvider::Anthropic, "anthropic"}, {AiProvider::Openai, "openai"},
+    {AiProvider::Gemini, "gemini"}, {AiProvider::Openrouter, "openrouter"}, {AiProvider::Custom, "custom"},
+});
 
 struct AiConfig {
     AiProvider provider = AiProvider::Anthropic;

@@ -4,6 +4,7 @@
 #include "app/studio/keyboard.h"
 #include "app/studio/tones.h"
 
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/cart/read/load.h"
 #include "engine/record/fields.h"
@@ -101,8 +102,18 @@ StudioExit open_version(StudioState& studio, EditorAction& action, Synth&) {
 
 // By EditorAction::Kind.
 using Runner = StudioExit (*)(StudioState&, EditorAction&, Synth&);
-constexpr std::array<Runner, 10> RUNNERS = {do_nothing,     save,           play,         leave,         type_text,
-                                            ask_for_change, ask_for_change, change_music, list_versions, open_version};
+constexpr auto RUNNERS = table_by_kind<EditorAction::Kind::OpenVersion, Runner>({
+    {EditorAction::Kind::None, do_nothing},
+    {EditorAction::Kind::Changed, save},
+    {EditorAction::Kind::Play, play},
+    {EditorAction::Kind::Leave, leave},
+    {EditorAction::Kind::TypeText, type_text},
+    {EditorAction::Kind::AskChange, ask_for_change},
+    {EditorAction::Kind::SendChanges, ask_for_change},
+    {EditorAction::Kind::MusicChanged, change_music},
+    {EditorAction::Kind::ListVersions, list_versions},
+    {EditorAction::Kind::OpenVersion, open_version},
+});
 
 } // namespace
 

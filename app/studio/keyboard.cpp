@@ -17,13 +17,18 @@ namespace {
 
 // --- Fields ---
 
-// By TextField.
-constexpr std::array<std::string StudioState::*, 10> FIELD_TEXTS = {
-    &StudioState::idea_text,   &StudioState::inspired_by, &StudioState::search_text,
-    &StudioState::review_text, &StudioState::email_input, &StudioState::password,
-    &StudioState::nickname_input, &StudioState::register_nickname,
-    &StudioState::edit_text, &StudioState::edit_text,
-};
+constexpr auto FIELD_TEXTS = table_by_kind<TextField::ReworkPart, std::string StudioState::*>({
+    {TextField::Idea, &StudioState::idea_text},
+    {TextField::InspiredBy, &StudioState::inspired_by},
+    {TextField::Search, &StudioState::search_text},
+    {TextField::Review, &StudioState::review_text},
+    {TextField::Email, &StudioState::email_input},
+    {TextField::Password, &StudioState::password},
+    {TextField::Nickname, &StudioState::nickname_input},
+    {TextField::RegisterNickname, &StudioState::register_nickname},
+    {TextField::EditorText, &StudioState::edit_text},
+    {TextField::ReworkPart, &StudioState::edit_text},
+});
 
 size_t field_limit(const StudioState& studio, TextField field) {
     if (field == TextField::EditorText && notes_a_change(studio)) return NOTE_LIMIT;
@@ -208,11 +213,18 @@ void commit_rework_part(StudioState& studio, Synth&) {
     studio.plan_check_request.start(server::ready_reply<PlanCheckReply>(std::string(CREATE_ELSEWHERE)));
 }
 
-// By TextField.
-constexpr std::array<void (*)(StudioState&, Synth&), 10> COMMITS = {
-    commit_idea,     commit_inspired_by, commit_search,            commit_review,      commit_email,
-    commit_password, commit_nickname,    commit_register_nickname, commit_editor_text, commit_rework_part,
-};
+constexpr auto COMMITS = table_by_kind<TextField::ReworkPart, void (*)(StudioState&, Synth&)>({
+    {TextField::Idea, commit_idea},
+    {TextField::InspiredBy, commit_inspired_by},
+    {TextField::Search, commit_search},
+    {TextField::Review, commit_review},
+    {TextField::Email, commit_email},
+    {TextField::Password, commit_password},
+    {TextField::Nickname, commit_nickname},
+    {TextField::RegisterNickname, commit_register_nickname},
+    {TextField::EditorText, commit_editor_text},
+    {TextField::ReworkPart, commit_rework_part},
+});
 
 } // namespace
 

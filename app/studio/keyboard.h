@@ -2,6 +2,7 @@
 #pragma once
 
 #include "app/studio/state.h"
+#include "engine/base/table.h"
 
 #include <array>
 #include <cstdint>
@@ -15,19 +16,18 @@ struct KeyboardField {
     uint32_t limit;               // characters
 };
 
-// By TextField.
-inline constexpr std::array<KeyboardField, 10> KEYBOARD_FIELDS = {{
-    {"NEW GAME", "Describe your idea.. (SELECT = example)", 4000},
-    {"INSPIRED BY", "Game(s) to learn from, e.g. Hollow Knight, Stardew Valley", 120},
-    {"SEARCH GAMES", "Search by title, genre, tag, or author..", 40},
-    {"WRITE A REVIEW", "Write your review or comment..", 240},
-    {"EMAIL ADDRESS", "you@mail.example", 96},
-    {"PASSWORD", "At least 8 characters", 96},
-    {"NICKNAME", "2-16 letters, numbers, - or _", 16},
-    {"PICK A NICKNAME", "2-16 letters, numbers, - or _", 16},
-    {"EDITOR · TYPE TEXT", "Type the new text (empty removes a line)", 256},
-    {"REWORK A PART", "What should this part make? (empty removes it)", 4000},
-}};
+inline constexpr auto KEYBOARD_FIELDS = table_by_kind<TextField::ReworkPart, KeyboardField>({
+    {TextField::Idea, {"NEW GAME", "Describe your idea.. (SELECT = example)", 4000}},
+    {TextField::InspiredBy, {"INSPIRED BY", "Game(s) to learn from, e.g. Hollow Knight, Stardew Valley", 120}},
+    {TextField::Search, {"SEARCH GAMES", "Search by title, genre, tag, or author..", 40}},
+    {TextField::Review, {"WRITE A REVIEW", "Write your review or comment..", 240}},
+    {TextField::Email, {"EMAIL ADDRESS", "you@mail.example", 96}},
+    {TextField::Password, {"PASSWORD", "At least 8 characters", 96}},
+    {TextField::Nickname, {"NICKNAME", "2-16 letters, numbers, - or _", 16}},
+    {TextField::RegisterNickname, {"PICK A NICKNAME", "2-16 letters, numbers, - or _", 16}},
+    {TextField::EditorText, {"EDITOR · TYPE TEXT", "Type the new text (empty removes a line)", 256}},
+    {TextField::ReworkPart, {"REWORK A PART", "What should this part make? (empty removes it)", 4000}},
+});
 inline constexpr uint32_t NOTE_LIMIT = 4000; // of EditorText while it notes a change for the AI
 
 // Below them stands a row of two wide keys.

@@ -4,6 +4,7 @@
 #include "app/carts/catalogue.h"
 #include "app/menus/loading_screen.h"
 #include "app/studio/actions.h"
+#include "engine/base/table.h"
 #include "engine/cart/read/load.h"
 #include "engine/record/fields.h"
 #include "engine/save/files.h"
@@ -18,8 +19,10 @@ namespace server {
 
 namespace {
 
-// By LibrarySort.
-constexpr std::array<std::string_view, 4> SORT_WORDS = {"new", "top", "rated", "stars"};
+constexpr auto SORT_WORDS = table_by_kind<LibrarySort::Stars, std::string_view>({
+    {LibrarySort::New, "new"}, {LibrarySort::Played, "top"}, {LibrarySort::Rated, "rated"},
+    {LibrarySort::Stars, "stars"},
+});
 
 std::string library_path(const StudioState& studio, uint32_t offset) {
     std::string path = text::format("/v1/carts?sort={}&offset={}&limit={}&builtins=1",

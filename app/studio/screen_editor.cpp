@@ -4,6 +4,7 @@
 #include "app/studio/screen_frame.h"
 #include "app/studio/screens.h"
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
@@ -211,9 +212,13 @@ void draw_section_hints(EditorSection section, Canvas& canvas) {
 
 // --- Title ---
 
-// By EditorSection; a piece has a name of its own.
-constexpr std::array<std::string_view, 9> SECTION_TITLES = {"",      "ASSETS",  "",         "MAPS",          "STORY",
-                                                            "SOUND", "GENERAL", "VERSIONS", "CHANGES FOR AI"};
+// A piece has a name of its own.
+constexpr auto SECTION_TITLES = table_by_kind<EditorSection::Changes, std::string_view>({
+    {EditorSection::Top, ""}, {EditorSection::Pieces, "ASSETS"}, {EditorSection::Piece, ""},
+    {EditorSection::Map, "MAPS"}, {EditorSection::Story, "STORY"}, {EditorSection::Sound, "SOUND"},
+    {EditorSection::General, "GENERAL"}, {EditorSection::Versions, "VERSIONS"},
+    {EditorSection::Changes, "CHANGES FOR AI"},
+});
 
 std::string piece_title(const EditorState& state) {
     const std::vector<RemixPiece> pieces = remix::group_names(state.cart);

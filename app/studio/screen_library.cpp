@@ -5,6 +5,7 @@
 #include "app/share/logo.h"
 #include "app/studio/actions.h"
 #include "app/studio/screens.h"
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
@@ -21,7 +22,10 @@ namespace {
 // --- Above the entries ---
 
 void draw_sort_tabs(Canvas& canvas, LibrarySort sort) {
-    constexpr std::array<std::string_view, 4> LABELS = {"NEW", "PLAYED", "RATED", "STARS"}; // by LibrarySort
+    constexpr auto LABELS = table_by_kind<LibrarySort::Stars, std::string_view>({
+        {LibrarySort::New, "NEW"}, {LibrarySort::Played, "PLAYED"}, {LibrarySort::Rated, "RATED"},
+        {LibrarySort::Stars, "STARS"},
+    });
     int x = 24;
     for (size_t i = 0; i < LABELS.size(); ++i) {
         const bool current = i == static_cast<size_t>(sort);
@@ -260,7 +264,8 @@ void draw_buttons(const StudioState& studio, Canvas& canvas) {
 } // namespace
 
 void draw_library(const StudioState& studio, Canvas& canvas) {
-    constexpr std::array<ScreenBody, 3> VIEWS = {draw_enlarged, draw_grid, draw_list}; // by LibraryView
+    constexpr auto VIEWS = table_by_kind<LibraryView::List, ScreenBody>(
+        {{LibraryView::Enlarged, draw_enlarged}, {LibraryView::Grid, draw_grid}, {LibraryView::List, draw_list}});
     draw_sort_tabs(canvas, studio.sort_choice);
     draw_view_buttons(canvas, studio.library_view);
     draw_search_line(canvas, studio.search_text);

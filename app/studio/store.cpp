@@ -5,6 +5,7 @@
 #include "app/studio/state.h"
 #include "app/studio/tones.h"
 #include "engine/base/core_worker.h"
+#include "engine/base/table.h"
 #include "engine/cart/cart_store.h"
 #include "engine/cart/read/load.h"
 #include "engine/record/fields.h"
@@ -131,7 +132,8 @@ Result<> paint_theme(StudioState& studio, std::string json) {
 
 void apply_job_result(StudioState& studio, std::string json, Synth& synth) {
     using Finish = Result<> (*)(StudioState&, std::string);
-    constexpr std::array<Finish, 3> BY_KIND = {finish_game, finish_zumlet, paint_theme};
+    constexpr auto BY_KIND = table_by_kind<CreationKind::Theme, Finish>(
+        {{CreationKind::Game, finish_game}, {CreationKind::Zumlet, finish_zumlet}, {CreationKind::Theme, paint_theme}});
     const Result<> finished = BY_KIND[static_cast<size_t>(studio.creation_kind)](studio, std::move(json));
     if (!finished) {
         studio.notice = finished.error();

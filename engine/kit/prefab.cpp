@@ -275,7 +275,7 @@ struct Kind {
 
 constexpr Taper by_size(float radius) { return {0, radius}; }
 
-constexpr auto KINDS = table_by_kind<PropKind::hanging_sign, Kind>({
+constexpr auto KINDS = table_of_kinds<PropKind::barrel, PropKind{KIT_KINDS - 1}, Kind>({
     {PropKind::barrel, {barrel, WOOD, by_size(0.34F)}},
     {PropKind::crates, {crates, WOOD, by_size(0.63F)}},
     {PropKind::sack, {sack, rgb(198, 176, 136), by_size(0.28F)}},

@@ -1,6 +1,7 @@
 #include "engine/render/math.h"
 
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/render/canvas.h"
 #include "engine/render/render_settings.h"
 
@@ -137,8 +138,11 @@ Pattern marble(float u, float v, int) {
     return {value_noise(2.0F * u, 2.0F * v) > 0.62F ? 1 : 0, false};
 }
 
-constexpr Pattern (*PATTERNS[])(float u, float v, int detail) = {plaster, brick, stone, planks,
-                                                                 tile,    metal, thatch, marble};
+constexpr auto PATTERNS = table_by_kind<MaterialKind::marble, Pattern (*)(float u, float v, int detail)>({
+    {MaterialKind::plaster, plaster}, {MaterialKind::brick, brick}, {MaterialKind::stone, stone},
+    {MaterialKind::planks, planks}, {MaterialKind::tile, tile}, {MaterialKind::metal, metal},
+    {MaterialKind::thatch, thatch}, {MaterialKind::marble, marble},
+});
 
 } // namespace
 

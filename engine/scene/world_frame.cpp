@@ -1,6 +1,7 @@
 #include "engine/scene/world_frame.h"
 
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/pixel_core/pixel_core.h"
 #include "engine/render/math.h"
 #include "engine/stack_engine/bake.h"
@@ -99,7 +100,9 @@ void set_up_voxels(WorldTarget& target, const Canvas& paper) {
 
 // --- Models ---
 
-constexpr std::array<uint8_t, 4> FINISHES = {0, 1, 2, 3}; // matte, satin, metal, glass, as the models' gloss
+// As the models' gloss.
+constexpr auto FINISHES = table_by_kind<PartFinish::glass, uint8_t>(
+    {{PartFinish::matte, 0}, {PartFinish::satin, 1}, {PartFinish::metal, 2}, {PartFinish::glass, 3}});
 
 // Rounded ends, cut to the model and never in the wrong order.
 std::array<uint32_t, 2> cell_range(float from, float size, uint32_t limit) {

@@ -2,6 +2,7 @@
 #include "engine/script/value.h"
 
 #include "engine/base/random.h"
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/script/program.h"
 
@@ -215,7 +216,7 @@ std::string_view decimal(const ScriptTableKey& key, char* buffer) {
 
 bool key_stands_before(const ScriptTableKey& a, const ScriptTableKey& b) {
     using enum ScriptTableKey::Kind;
-    constexpr uint8_t PLACE[] = {4, 2, 0, 1, 3}; // Str, Int, Bits, Bool, Ptr
+    constexpr auto PLACE = table_by_kind<Ptr, uint8_t>({{Str, 4}, {Int, 2}, {Bits, 0}, {Bool, 1}, {Ptr, 3}});
     const ScriptTableKey::Kind kind = a.kind();
     if (kind != b.kind()) return PLACE[static_cast<size_t>(kind)] < PLACE[static_cast<size_t>(b.kind())];
     if (kind == Str) return text_stands_before(a.value().text(), b.value().text());

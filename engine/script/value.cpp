@@ -1,5 +1,6 @@
 #include "engine/script/value.h"
 
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/script/program.h"
 
@@ -98,7 +99,11 @@ ScriptValue new_table(ScriptList array) {
 void release_value(ScriptValue& value) { value = {}; }
 
 std::string_view type_name(const ScriptValue& value) {
-    constexpr std::string_view NAMES[] = {"nil", "boolean", "number", "function", "string", "table", "function"};
+    using enum ScriptValue::Kind;
+    constexpr auto NAMES = table_by_kind<Function, std::string_view>({
+        {Nil, "nil"}, {Boolean, "boolean"}, {Number, "number"}, {Native, "function"}, {String, "string"},
+        {Table, "table"}, {Function, "function"},
+    });
     return NAMES[static_cast<size_t>(value.kind())];
 }
 

@@ -1,6 +1,9 @@
 // What the creation wizard offers.
 #pragma once
 
+#include "engine/base/table.h"
+#include "engine/render/engines.h"
+
 #include <array>
 #include <cstdint>
 #include <span>
@@ -8,7 +11,6 @@
 
 enum class CreationKind : uint8_t { Game, Zumlet, Theme };
 
-// By render engine.
 struct EngineChoice {
     std::string_view name;
     std::string_view title; // the name in headers
@@ -16,12 +18,16 @@ struct EngineChoice {
     std::string_view description;
 };
 
-inline constexpr std::array<EngineChoice, 4> ENGINE_CHOICES = {{
-    {"Dovrel", "DOVREL", "dovrel", "Hand-crafted 3D isometric dither & colored ink pellagos"},
-    {"Brolund", "BROLUND", "pixel_stack", "360-degree rotating voxel-slice worlds, drift & vehicles"},
-    {"Galdrin", "GALDRIN", "pixel_core", "Deferred-lit 2D parallax pixel art, shafts & palette snap"},
-    {"Hesker", "HESKER", "vudav_orizo", "Lit isometric voxel worlds with real height & 90-degree turns"},
-}};
+inline constexpr auto ENGINE_CHOICES = table_by_kind<RenderEngine::voxel, EngineChoice>({
+    {RenderEngine::context,
+     {"Dovrel", "DOVREL", "dovrel", "Hand-crafted 3D isometric dither & colored ink pellagos"}},
+    {RenderEngine::stack,
+     {"Brolund", "BROLUND", "pixel_stack", "360-degree rotating voxel-slice worlds, drift & vehicles"}},
+    {RenderEngine::core,
+     {"Galdrin", "GALDRIN", "pixel_core", "Deferred-lit 2D parallax pixel art, shafts & palette snap"}},
+    {RenderEngine::voxel,
+     {"Hesker", "HESKER", "vudav_orizo", "Lit isometric voxel worlds with real height & 90-degree turns"}},
+});
 
 // --- For a game ---
 

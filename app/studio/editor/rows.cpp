@@ -1,5 +1,6 @@
 #include "app/studio/editor/choices.h"
 #include "app/studio/editor/row_table.h"
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/cart/read/load.h"
 
@@ -193,10 +194,12 @@ std::vector<EditorRow> changes_rows(const EditorState& state) {
     return rows;
 }
 
-// By EditorSection.
-constexpr std::vector<EditorRow> (*SECTION_ROWS[])(const EditorState&) = {
-    top_rows,   pieces_rows,  piece_rows,    map_rows,    story_rows,
-    sound_rows, general_rows, versions_rows, changes_rows};
+constexpr auto SECTION_ROWS = table_by_kind<EditorSection::Changes, std::vector<EditorRow> (*)(const EditorState&)>({
+    {EditorSection::Top, top_rows}, {EditorSection::Pieces, pieces_rows}, {EditorSection::Piece, piece_rows},
+    {EditorSection::Map, map_rows}, {EditorSection::Story, story_rows}, {EditorSection::Sound, sound_rows},
+    {EditorSection::General, general_rows}, {EditorSection::Versions, versions_rows},
+    {EditorSection::Changes, changes_rows},
+});
 
 // Numbers and texts that hold one; anything else is 0.
 RGB json_rgb(std::span<const JsonValue> items) {

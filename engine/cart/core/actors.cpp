@@ -1,3 +1,4 @@
+#include "engine/base/table.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/core/frame.h"
 #include "engine/cart/core/looks.h"
@@ -94,8 +95,11 @@ void draw_subject(CoreFrame& frame, const Subject& subject, const PaintedSprite*
     }
     if (skinned) return blit(frame, subject, *skinned, subject.to_left != (entity.role == EntityRole::npc));
     using Painter = void (*)(CoreFrame&, const Subject&);
-    constexpr std::array<Painter, 7> BY_ROLE = {draw_item,   draw_creature, draw_creature, draw_item,
-                                                draw_person, draw_person,   draw_ball};
+    constexpr auto BY_ROLE = table_by_kind<EntityRole::ball, Painter>({
+        {EntityRole::pickup, draw_item}, {EntityRole::foe, draw_creature}, {EntityRole::hazard, draw_creature},
+        {EntityRole::goal, draw_item}, {EntityRole::npc, draw_person}, {EntityRole::unit, draw_person},
+        {EntityRole::ball, draw_ball},
+    });
     BY_ROLE[static_cast<size_t>(entity.role)](frame, subject);
 }
 

@@ -1,3 +1,4 @@
+#include "engine/base/table.h"
 #include "engine/cart/core/prop_painter.h"
 
 #include <algorithm>
@@ -106,10 +107,10 @@ RoofRows paint_spire(const Building& house) {
     return {house.top - rise, house.top + 1};
 }
 
-// By roof shape.
-constexpr std::array<RoofRows (*)(const Building&), 6> ROOFS = {
-    paint_flat_roof, paint_pitched_roof, paint_pitched_roof, paint_dome, paint_dome, paint_spire,
-};
+constexpr auto ROOFS = table_by_kind<RoofShape::cone, RoofRows (*)(const Building&)>({
+    {RoofShape::flat, paint_flat_roof}, {RoofShape::gable, paint_pitched_roof}, {RoofShape::hip, paint_pitched_roof},
+    {RoofShape::vault, paint_dome}, {RoofShape::dome, paint_dome}, {RoofShape::cone, paint_spire},
+});
 
 // --- Walls ---
 

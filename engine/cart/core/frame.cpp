@@ -1,5 +1,6 @@
 #include "engine/cart/core/frame.h"
 
+#include "engine/base/table.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/core/weather.h"
 #include "engine/cart/modes/modes.h"
@@ -30,7 +31,11 @@ void draw_words(const CoreFrame& frame, const CartGame& game, Canvas& canvas) {
 }
 
 float steady_wind(WeatherKind weather) {
-    constexpr std::array<float, 9> WIND = {0.35F, 0.85F, 1.55F, 0.42F, 0.65F, 0.65F, 0.28F, 0.28F, 0.28F};
+    constexpr auto WIND = table_by_kind<WeatherKind::mist, float>({
+        {WeatherKind::clear, 0.35F}, {WeatherKind::rain, 0.85F}, {WeatherKind::storm, 1.55F},
+        {WeatherKind::snow, 0.42F}, {WeatherKind::petals, 0.65F}, {WeatherKind::leaves, 0.65F},
+        {WeatherKind::fireflies, 0.28F}, {WeatherKind::embers, 0.28F}, {WeatherKind::mist, 0.28F},
+    });
     return WIND[static_cast<size_t>(weather)];
 }
 

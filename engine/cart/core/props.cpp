@@ -1,5 +1,6 @@
 #include "engine/cart/core/props.h"
 
+#include "engine/base/table.h"
 #include "engine/cart/core/looks.h"
 #include "engine/cart/core/prop_painter.h"
 
@@ -124,59 +125,54 @@ void paint_hill(PropPainter& painter) {
 // --- All of them ---
 
 struct PropClass {
-    PropKind kind = PropKind::box;
     void (*paint)(PropPainter&) = paint_crate;
     std::string_view art{}; // the cart's own art of this name takes the painter's place
 };
 
-// In the order of the kinds, from the first that the prefab kit doesn't draw.
-constexpr PropClass CLASSES[] = {
-    {PropKind::tree, paint_tree, "prop:tree"},
-    {PropKind::pine, paint_pine},
-    {PropKind::willow, paint_willow},
-    {PropKind::banyan, paint_banyan},
-    {PropKind::palm, paint_palm},
-    {PropKind::bush, paint_bush},
-    {PropKind::rock, paint_rock, "prop:rock"},
-    {PropKind::box, paint_crate, "prop:box"},
-    {PropKind::crate, paint_crate, "prop:crate"},
-    {PropKind::pillar, paint_pillar},
-    {PropKind::wall, paint_wall},
-    {PropKind::house, paint_house, "prop:house"},
-    {PropKind::lamp, paint_lamp, "prop:lamp"},
-    {PropKind::lantern_post, paint_lamp},
-    {PropKind::fence, paint_fence},
-    {PropKind::pond, paint_pond_rim},
-    {PropKind::flower, paint_flower},
-    {PropKind::tower, paint_tower, "prop:tower"},
-    {PropKind::bridge, paint_bridge},
-    {PropKind::stairs, paint_crate},
-    {PropKind::arch, paint_arch},
-    {PropKind::chhatri, paint_chhatri},
-    {PropKind::power_line, paint_crate},
-    {PropKind::wickets, paint_crate},
-    {PropKind::doorway, paint_doorway},
-    {PropKind::spawn_gap, paint_crate},
-    {PropKind::banner, paint_flagpole},
-    {PropKind::flag, paint_flagpole},
-    {PropKind::bunting, paint_line},
-    {PropKind::laundry, paint_line},
-    {PropKind::boat, paint_boat, "prop:boat"},
-    {PropKind::waterwheel, add_waterwheel},
-    {PropKind::windmill, paint_windmill},
-    {PropKind::hanging_lantern, paint_hanging_lantern},
-    {PropKind::smoke, add_smoke},
-    {PropKind::fountain, paint_fountain, "prop:fountain"},
-    {PropKind::wheat, paint_wheat},
-    {PropKind::mountain, paint_mountain},
-    {PropKind::hill, paint_hill},
-    {PropKind::mine, paint_crate},
-    {PropKind::tent, paint_tent},
-    {PropKind::bath_pool, paint_pond_rim},
-};
-constexpr int to_int(PropKind kind) { return static_cast<int>(kind); }
-static_assert(std::ranges::equal(CLASSES, std::views::iota(int{KIT_KINDS}, to_int(PropKind::bath_pool) + 1), {},
-                                 [](const PropClass& entry) { return to_int(entry.kind); }));
+constexpr auto CLASSES = table_by_kind<PropKind::bath_pool, PropClass, PropKind{KIT_KINDS}>({
+    {PropKind::tree, {paint_tree, "prop:tree"}},
+    {PropKind::pine, {paint_pine}},
+    {PropKind::willow, {paint_willow}},
+    {PropKind::banyan, {paint_banyan}},
+    {PropKind::palm, {paint_palm}},
+    {PropKind::bush, {paint_bush}},
+    {PropKind::rock, {paint_rock, "prop:rock"}},
+    {PropKind::box, {paint_crate, "prop:box"}},
+    {PropKind::crate, {paint_crate, "prop:crate"}},
+    {PropKind::pillar, {paint_pillar}},
+    {PropKind::wall, {paint_wall}},
+    {PropKind::house, {paint_house, "prop:house"}},
+    {PropKind::lamp, {paint_lamp, "prop:lamp"}},
+    {PropKind::lantern_post, {paint_lamp}},
+    {PropKind::fence, {paint_fence}},
+    {PropKind::pond, {paint_pond_rim}},
+    {PropKind::flower, {paint_flower}},
+    {PropKind::tower, {paint_tower, "prop:tower"}},
+    {PropKind::bridge, {paint_bridge}},
+    {PropKind::stairs, {paint_crate}},
+    {PropKind::arch, {paint_arch}},
+    {PropKind::chhatri, {paint_chhatri}},
+    {PropKind::power_line, {paint_crate}},
+    {PropKind::wickets, {paint_crate}},
+    {PropKind::doorway, {paint_doorway}},
+    {PropKind::spawn_gap, {paint_crate}},
+    {PropKind::banner, {paint_flagpole}},
+    {PropKind::flag, {paint_flagpole}},
+    {PropKind::bunting, {paint_line}},
+    {PropKind::laundry, {paint_line}},
+    {PropKind::boat, {paint_boat, "prop:boat"}},
+    {PropKind::waterwheel, {add_waterwheel}},
+    {PropKind::windmill, {paint_windmill}},
+    {PropKind::hanging_lantern, {paint_hanging_lantern}},
+    {PropKind::smoke, {add_smoke}},
+    {PropKind::fountain, {paint_fountain, "prop:fountain"}},
+    {PropKind::wheat, {paint_wheat}},
+    {PropKind::mountain, {paint_mountain}},
+    {PropKind::hill, {paint_hill}},
+    {PropKind::mine, {paint_crate}},
+    {PropKind::tent, {paint_tent}},
+    {PropKind::bath_pool, {paint_pond_rim}},
+});
 
 PropClass class_of(PropKind kind) {
     return is_kit_kind(kind) ? PropClass{} : CLASSES[static_cast<size_t>(kind) - KIT_KINDS];

@@ -1,5 +1,6 @@
 #include "engine/cart/core/weather.h"
 
+#include "engine/base/table.h"
 #include "engine/cart/core/tint.h"
 #include "engine/record/record.h"
 
@@ -324,8 +325,11 @@ void draw_mist(const CoreFrame& frame) {
 
 void draw_weather(const CoreFrame& frame) {
     using Painter = void (*)(const CoreFrame&);
-    constexpr std::array<Painter, 9> PAINTERS = {draw_clear,  draw_rain,      draw_rain,   draw_snow, draw_leaves,
-                                                 draw_leaves, draw_fireflies, draw_embers, draw_mist};
+    constexpr auto PAINTERS = table_by_kind<WeatherKind::mist, Painter>({
+        {WeatherKind::clear, draw_clear}, {WeatherKind::rain, draw_rain}, {WeatherKind::storm, draw_rain},
+        {WeatherKind::snow, draw_snow}, {WeatherKind::petals, draw_leaves}, {WeatherKind::leaves, draw_leaves},
+        {WeatherKind::fireflies, draw_fireflies}, {WeatherKind::embers, draw_embers}, {WeatherKind::mist, draw_mist},
+    });
     PAINTERS[static_cast<size_t>(frame.record.weather)](frame);
     if (frame.record.weather == WeatherKind::rain || frame.record.weather == WeatherKind::storm) {
         draw_water_ripples(frame, RAIN, 10);

@@ -18,7 +18,10 @@ namespace cart {
 namespace {
 
 constexpr float PLAYER_RADIUS = 0.45F;
-constexpr std::array<float, 4> ABILITY_SPEEDS = {10.6F, 13.2F, 0, 8.4F}; // by ability; a blink only walks
+// Of a blink only walks.
+constexpr auto ABILITY_SPEEDS = table_by_kind<HeroAbility::KegHop, float>({
+    {HeroAbility::Roll, 10.6F}, {HeroAbility::Charge, 13.2F}, {HeroAbility::Blink, 0}, {HeroAbility::KegHop, 8.4F},
+});
 
 bool in_run(const CartGame& game) { return game.record.wave_mode == WaveMode::survivor; }
 

@@ -1,6 +1,7 @@
 #include "engine/cart/play/run_menus.h"
 
 #include "engine/cart/play/play.h"
+#include "engine/cart/roguelike/draw.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
 
@@ -14,8 +15,6 @@ namespace {
 
 constexpr uint32_t GRID_COLUMNS = 4;
 constexpr uint8_t CARD_STACK_LIMIT = 9;
-constexpr std::array<uint32_t, 3> RARITY_COLOURS = {
-    colour::pixel(186, 166, 134), colour::pixel(78, 188, 246), colour::pixel(248, 192, 72)};
 constexpr uint32_t WAVE_COLOUR = colour::pixel(255, 224, 88);
 
 void move_sound(Synth& synth) { synth.sfx_ui_click(false); }
@@ -162,8 +161,8 @@ std::string take_card(CartGame& game, Synth& synth) {
         roguelike::save_meta_progress(game);
     }
     if (index == STRIDE) game.lives = std::min(game.lives + 1, game.record.player.lives + 2);
-    push_popup(game, text::format("{}!", card.name), RARITY_COLOURS[static_cast<size_t>(card.rarity)], game.player.at,
-               game.player.height + 2.3F);
+    push_popup(game, text::format("{}!", card.name), roguelike::RARITY_STYLES[static_cast<size_t>(card.rarity)].border,
+               game.player.at, game.player.height + 2.3F);
     return roguelike::announce_synergies(game, synth);
 }
 

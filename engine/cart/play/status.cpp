@@ -2,6 +2,7 @@
 #include "engine/cart/play/play.h"
 
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/roguelike.h"
 
@@ -17,7 +18,10 @@ constexpr uint32_t WAVE_CHIP = 0xFF10649C;
 constexpr uint32_t STAGE_CHIP = 0xFF609848;
 constexpr uint32_t BEST_CHIP = 0xFF3E5C76;
 
-constexpr std::array<std::string_view, 6> PHASES = {"Camp", "Intro", "Play", "Draft", "Won", "Lost"};
+constexpr auto PHASES = table_by_kind<CartPhase::Lost, std::string_view>({
+    {CartPhase::Camp, "Camp"}, {CartPhase::Intro, "Intro"}, {CartPhase::Play, "Play"}, {CartPhase::Draft, "Draft"},
+    {CartPhase::Won, "Won"}, {CartPhase::Lost, "Lost"},
+});
 
 StatusChip chip(std::string text, uint32_t colour) {
     return {.text = std::move(text), .sub_text = {}, .colour = colour};

@@ -1,6 +1,7 @@
 // The player and everyone and everything that moves or can be taken.
 #include "engine/cart/read/entities.h"
 
+#include "engine/base/table.h"
 #include "engine/cart/read/blocks.h"
 
 #include <algorithm>
@@ -145,16 +146,15 @@ struct RoleDefaults {
     uint32_t points = 0;
     uint32_t damage = 0;
 };
-constexpr RoleDefaults ROLE_DEFAULTS[] = {
-    /* pickup */ {8, {238, 196, 72}, {EntityLook::gem}, 10, 0},
-    /* foe    */ {3, {196, 86, 96}, BEETLE, 25, 1},
-    /* hazard */ {3, {120, 112, 126}, {EntityLook::spike}, 0, 1},
-    /* goal   */ {1, {214, 70, 64}, {EntityLook::flag}, 0, 0},
-    /* npc    */ {1, {150, 112, 168}, {EntityLook::figure}, 0, 0},
-    /* unit   */ {1, {150, 112, 168}, {EntityLook::figure}, 0, 0},
-    /* ball   */ {1, {196, 64, 56}, BALL, 10, 1},
-};
-static_assert(std::size(ROLE_DEFAULTS) == static_cast<size_t>(EntityRole::ball) + 1);
+constexpr auto ROLE_DEFAULTS = table_by_kind<EntityRole::ball, RoleDefaults>({
+    {EntityRole::pickup, {8, {238, 196, 72}, {EntityLook::gem}, 10, 0}},
+    {EntityRole::foe, {3, {196, 86, 96}, BEETLE, 25, 1}},
+    {EntityRole::hazard, {3, {120, 112, 126}, {EntityLook::spike}, 0, 1}},
+    {EntityRole::goal, {1, {214, 70, 64}, {EntityLook::flag}, 0, 0}},
+    {EntityRole::npc, {1, {150, 112, 168}, {EntityLook::figure}, 0, 0}},
+    {EntityRole::unit, {1, {150, 112, 168}, {EntityLook::figure}, 0, 0}},
+    {EntityRole::ball, {1, {196, 64, 56}, BALL, 10, 1}},
+});
 
 constexpr Words<MoveKind> MOVES[] = {
     {MoveKind::still, "none still static"},      {MoveKind::wander, "roam wander random"},

@@ -1,5 +1,6 @@
 // What the camp between two runs shows over its fire: the heroes to play or buy, and the armory with its cards.
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/cart/roguelike/card_grid.h"
 #include "engine/cart/roguelike/draw.h"
@@ -140,9 +141,12 @@ struct HeroClass {
     std::string_view name;
     Card icon;
 };
-// By ability.
-constexpr std::array<HeroClass, 4> CLASSES = {{{"ARBALEST", PIERCE}, {"MELEE", REACH}, {"ARCANE", COIL},
-                                               {"MORTAR", KEG}}};
+constexpr auto CLASSES = table_by_kind<HeroAbility::KegHop, HeroClass>({
+    {HeroAbility::Roll, {"ARBALEST", PIERCE}},
+    {HeroAbility::Charge, {"MELEE", REACH}},
+    {HeroAbility::Blink, {"ARCANE", COIL}},
+    {HeroAbility::KegHop, {"MORTAR", KEG}},
+});
 
 bool is_owned(const RogueMeta& meta, uint32_t hero) { return (meta.heroes >> hero & 1) != 0; }
 

@@ -1,7 +1,9 @@
 #include "engine/cart/roguelike/draw.h"
 
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/base/text.h"
+#include "engine/cart/roguelike/tables.h"
 #include "engine/render/colour.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
@@ -10,11 +12,11 @@
 
 namespace roguelike {
 
-const std::array<RarityStyle, 3> RARITY_STYLES = {{
-    {"COMMON", "COM", colour::pixel(186, 166, 134), colour::pixel(118, 102, 86)},
-    {"RARE", "RAR", colour::pixel(78, 188, 246), colour::pixel(46, 114, 178)},
-    {"EPIC", "EPC", colour::pixel(248, 192, 72), colour::pixel(144, 58, 182)},
-}};
+const std::array<RarityStyle, 3> RARITY_STYLES = table_by_kind<Rarity::Epic, RarityStyle>({
+    {Rarity::Common, {"COMMON", "COM", colour::pixel(186, 166, 134), colour::pixel(118, 102, 86)}},
+    {Rarity::Rare, {"RARE", "RAR", colour::pixel(78, 188, 246), colour::pixel(46, 114, 178)}},
+    {Rarity::Epic, {"EPIC", "EPC", colour::pixel(248, 192, 72), colour::pixel(144, 58, 182)}},
+});
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "engine/cart/roguelike/roguelike.h"
 
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/cart/roguelike/fight.h"
 #include "engine/cart/roguelike/waves.h"
 
@@ -16,7 +17,9 @@ namespace roguelike {
 namespace {
 
 constexpr float EVERYWHERE = std::numeric_limits<float>::infinity();
-constexpr std::array<float, HEROES.size()> SWING_SECONDS = {0.3F, 0.34F, 0.36F, 0.4F}; // by ability
+constexpr auto SWING_SECONDS = table_by_kind<HeroAbility::KegHop, float>({
+    {HeroAbility::Roll, 0.3F}, {HeroAbility::Charge, 0.34F}, {HeroAbility::Blink, 0.36F}, {HeroAbility::KegHop, 0.4F},
+});
 
 float copies(const RogueRun& run, Card card) { return static_cast<float>(run.card_stacks[card]); }
 
@@ -40,7 +43,12 @@ struct Flight {
     float life;
     uint8_t style;
 };
-constexpr std::array<Flight, HEROES.size()> FLIGHTS = {{{12.6F, 1.1F, 0}, {}, {11.2F, 1.1F, 1}, {8.8F, 0.95F, 2}}};
+constexpr auto FLIGHTS = table_by_kind<HeroAbility::KegHop, Flight>({
+    {HeroAbility::Roll, {12.6F, 1.1F, 0}},
+    {HeroAbility::Charge, {}},
+    {HeroAbility::Blink, {11.2F, 1.1F, 1}},
+    {HeroAbility::KegHop, {8.8F, 0.95F, 2}},
+});
 
 void shoot_fan(CartGame& game, const RogueHero& hero, const Attack& attack, Synth& synth) {
     const RogueRun& run = game.survivor_run;
@@ -216,7 +224,10 @@ StageState keg_hop(CartGame& game, Vec2 way, Synth& synth) {
 }
 
 using UseAbility = StageState (*)(CartGame&, Vec2, Synth&);
-constexpr std::array<UseAbility, HEROES.size()> ABILITIES = {roll, charge, blink, keg_hop};
+constexpr auto ABILITIES = table_by_kind<HeroAbility::KegHop, UseAbility>({
+    {HeroAbility::Roll, roll}, {HeroAbility::Charge, charge}, {HeroAbility::Blink, blink},
+    {HeroAbility::KegHop, keg_hop},
+});
 
 } // namespace
 

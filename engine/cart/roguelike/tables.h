@@ -1,6 +1,7 @@
 // The heroes, upgrade cards and synergies of the survivor run, and the upgrades of the plain waves.
 #pragma once
 
+#include "engine/base/table.h"
 #include "engine/cart/run_state.h"
 #include "engine/figure/outfit.h"
 
@@ -54,13 +55,13 @@ struct RogueBuff {
     std::string_view name;
     RGB colour;
 };
-// What a supply crate may hold, by `Buff`.
-inline constexpr std::array<RogueBuff, 4> BUFFS = {{
-    {"FURY", {252, 134, 58}},
-    {"AEGIS", {246, 214, 84}},
-    {"HASTE", {96, 232, 164}},
-    {"PULSE", {168, 138, 252}},
-}};
+// What a supply crate may hold.
+inline constexpr auto BUFFS = table_by_kind<Buff::Pulse, RogueBuff>({
+    {Buff::Fury, {"FURY", {252, 134, 58}}},
+    {Buff::Aegis, {"AEGIS", {246, 214, 84}}},
+    {Buff::Haste, {"HASTE", {96, 232, 164}}},
+    {Buff::Pulse, {"PULSE", {168, 138, 252}}},
+});
 // Null for none.
 constexpr const RogueBuff* buff_row(Buff buff) {
     const auto kind = static_cast<size_t>(buff);
@@ -86,7 +87,8 @@ struct RogueCard {
 };
 // What the next camp level of a card costs, in coins.
 constexpr uint32_t upgrade_price(const RogueCard& card, uint32_t level) {
-    constexpr std::array<uint32_t, 3> FIRST = {14, 20, 28};
+    constexpr auto FIRST = table_by_kind<Rarity::Epic, uint32_t>(
+        {{Rarity::Common, 14}, {Rarity::Rare, 20}, {Rarity::Epic, 28}});
     return FIRST[static_cast<size_t>(card.rarity)] + 12 * level;
 }
 
@@ -122,8 +124,11 @@ constexpr bool has_synergy(const RogueRun& run, Synergy synergy) {
     return run.synergies >> static_cast<uint32_t>(synergy) & 1;
 }
 constexpr std::string_view synergy_name(Synergy synergy, const RogueHero& hero) {
-    constexpr std::array<std::string_view, SYNERGY_COUNT> NAMES = {"SHATTERSTORM", "INFERNO BRAND", "STORM BLADES",
-                                                                   "REAPER EDGE", "PRISM BARRAGE"};
+    constexpr auto NAMES = table_by_kind<Synergy::ThirdAttack, std::string_view>({
+        {Synergy::Shatterstorm, "SHATTERSTORM"}, {Synergy::InfernoBrand, "INFERNO BRAND"},
+        {Synergy::StormBlades, "STORM BLADES"}, {Synergy::ReaperEdge, "REAPER EDGE"},
+        {Synergy::ThirdAttack, "PRISM BARRAGE"},
+    });
     const bool melee = hero.ability == HeroAbility::Charge;
     return melee && synergy == Synergy::ThirdAttack ? "BLADE TEMPEST" : NAMES[static_cast<size_t>(synergy)];
 }

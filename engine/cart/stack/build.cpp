@@ -1,6 +1,7 @@
 #include "engine/cart/stack/build.h"
 
 #include "engine/base/result.h"
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/cart/stack/painters.h"
 #include "engine/record/record.h"
@@ -303,8 +304,10 @@ void apply_build_step(StackCart& cart, const CartRecord& record, const BuildStep
 }
 
 bool uses_builtin_model(const CartRecord& record, uint32_t index) {
-    // By role.
-    constexpr std::string_view KINDS[] = {"pickup", "enemy", "npc", "goal", "npc", "npc", "pickup"};
+    constexpr auto KINDS = table_by_kind<EntityRole::ball, std::string_view>({
+        {EntityRole::pickup, "pickup"}, {EntityRole::foe, "enemy"}, {EntityRole::hazard, "npc"},
+        {EntityRole::goal, "goal"}, {EntityRole::npc, "npc"}, {EntityRole::unit, "npc"}, {EntityRole::ball, "pickup"},
+    });
     const CartEntity& entity = record.entities.at(index);
     if (entity.look == EntityLook::figure) return entity.skin != 0;
     if (find_model(record, KINDS[static_cast<size_t>(entity.role)])) return false;

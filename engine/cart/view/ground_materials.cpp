@@ -1,5 +1,6 @@
 #include "engine/cart/view/ground_materials.h"
 
+#include "engine/base/table.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/cart/view/ground_tools.h"
@@ -67,16 +68,16 @@ struct GroundStyle {
     uint8_t material = 0;
     Surface surface = nullptr;
 };
-constexpr GroundStyle GROUND_STYLES[] = {
-    {MATERIAL_GRASS, grass},      // grass
-    {MATERIAL_PAVED, flagstones}, // stone
-    {MATERIAL_LOOSE, drifts},     // sand
-    {MATERIAL_LOOSE, drifts},     // snow
-    {MATERIAL_PAVED, planks},     // wood
-    {MATERIAL_LOOSE, dirt},       // dirt
-    {MATERIAL_PAVED, chequer},    // checker
-    {MATERIAL_PAVED, tiles},      // tile
-};
+constexpr auto GROUND_STYLES = table_by_kind<GroundKind::tile, GroundStyle>({
+    {GroundKind::grass, {MATERIAL_GRASS, grass}},
+    {GroundKind::stone, {MATERIAL_PAVED, flagstones}},
+    {GroundKind::sand, {MATERIAL_LOOSE, drifts}},
+    {GroundKind::snow, {MATERIAL_LOOSE, drifts}},
+    {GroundKind::wood, {MATERIAL_PAVED, planks}},
+    {GroundKind::dirt, {MATERIAL_LOOSE, dirt}},
+    {GroundKind::checker, {MATERIAL_PAVED, chequer}},
+    {GroundKind::tile, {MATERIAL_PAVED, tiles}},
+});
 
 // 1 at the arena's edge. Well inside, where most pixels lie, 0 will do, and well outside 2.
 float edge_measure(const CartArena& arena, const GroundPoint& p) {
@@ -244,7 +245,7 @@ bool is_inside_ragged_edge(const CartRecord& record, const GroundPoint& point) {
 } // namespace
 
 uint32_t ground_colour(const CartRecord& record, const GroundPoint& point, uint8_t& material) {
-    const GroundStyle& style = GROUND_STYLES[static_cast<size_t>(record.arena.ground) % std::size(GROUND_STYLES)];
+    const GroundStyle& style = GROUND_STYLES[static_cast<size_t>(record.arena.ground)];
     if (record.mode == CartMode::cricket) { // has its field here: most of its ground is no lawn, which is dear
         if (record.id == "querlin-championship") {
             if (const uint32_t street = cricket_street(point, material)) return street;

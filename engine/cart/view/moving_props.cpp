@@ -1,6 +1,7 @@
 // Props that move in the wind or by themselves are not part of the baked world: each frame draws those in view.
 #include "engine/cart/view/frame.h"
 
+#include "engine/base/table.h"
 #include "engine/kit/hangings.h"
 #include "engine/kit/live_props.h"
 #include "engine/render/colour.h"
@@ -98,13 +99,12 @@ void draw_fountain(const MovingProp& it) {
     kit::draw_fountain_spray(it.context, {it.prop.x, it.prop.y, it.prop.z + 1.5F * it.prop.h}, it.time);
 }
 
-// By kind, from PropKind::banner on.
-constexpr void (*DRAWERS[])(const MovingProp&) = {
-    draw_banner, draw_flag, draw_bunting, draw_laundry, draw_boat,
-    draw_waterwheel, draw_windmill, draw_lantern, draw_smoke, draw_fountain,
-};
-constexpr size_t FIRST_KIND = static_cast<size_t>(PropKind::banner);
-static_assert(std::size(DRAWERS) == static_cast<size_t>(PropKind::fountain) + 1 - FIRST_KIND);
+constexpr auto DRAWERS = table_of_kinds<PropKind::banner, PropKind::fountain, void (*)(const MovingProp&)>({
+    {PropKind::banner, draw_banner}, {PropKind::flag, draw_flag}, {PropKind::bunting, draw_bunting},
+    {PropKind::laundry, draw_laundry}, {PropKind::boat, draw_boat}, {PropKind::waterwheel, draw_waterwheel},
+    {PropKind::windmill, draw_windmill}, {PropKind::hanging_lantern, draw_lantern}, {PropKind::smoke, draw_smoke},
+    {PropKind::fountain, draw_fountain},
+});
 
 float prop_wind(WeatherKind weather) {
     switch (weather) {
@@ -123,7 +123,7 @@ void cart_render::draw_moving_props(const CartGame& game, RenderContext& context
     int left = MAX_MOVING_PROPS;
     for (const CartProp& prop : game.record.props) {
         if (!is_moving(prop.kind) || !object_on_screen(context, prop)) continue;
-        DRAWERS[static_cast<size_t>(prop.kind) - FIRST_KIND]({context, prop, time, wind});
+        DRAWERS[static_cast<size_t>(prop.kind) - static_cast<size_t>(PropKind::banner)]({context, prop, time, wind});
         if (--left == 0) return;
     }
 }
