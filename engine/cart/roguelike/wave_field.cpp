@@ -2,6 +2,7 @@
 #include "engine/cart/roguelike/waves.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/roguelike/bosses.h"
 #include "engine/cart/roguelike/fight.h"
 #include "engine/cart/roguelike/roguelike.h"
 
@@ -18,8 +19,6 @@ constexpr uint32_t COIN_COLOUR = colour::pixel(255, 228, 78);
 constexpr uint32_t DROP_COLOUR = colour::pixel(136, 242, 186);
 constexpr uint32_t RAGE = colour::pixel(255, 86, 86);
 constexpr uint32_t MUZZLE = colour::pixel(255, 108, 72);
-
-// Down to 0; a NaN becomes 0.
 
 float distance_to_player(const CartGame& game, Vec2 at) { return length(game.player.at - at); }
 
@@ -181,13 +180,13 @@ void update_coins(CartGame& game, Synth& synth, float dt) {
 
 void drop_crate(CartGame& game, Synth& synth) {
     RogueRun& run = game.survivor_run;
-    const auto [x, z] = cart::random_free_spot(game, 4.5F);
-    run.crate = {x, z};
+    const auto [x, y] = cart::random_free_spot(game, 4.5F);
+    run.crate = {x, y};
     run.crate_life = 24;
     run.crate_height = 6;
     run.crate_progress = 0;
     run.crate_kind = static_cast<Buff>(game.rng.below(BUFFS.size()));
-    cart::push_popup(game, "SUPPLY DROP!", DROP_COLOUR, {x, z}, cart::ground_height(game, {x, z}) + 2.2F);
+    cart::push_popup(game, "SUPPLY DROP!", DROP_COLOUR, {x, y}, cart::ground_height(game, {x, y}) + 2.2F);
     synth.sfx_ui_click(true);
 }
 
@@ -239,25 +238,10 @@ void update_crate(CartGame& game, Synth& synth, float dt) {
 
 // --- Bosses ---
 
-struct BossAttack {
-    uint32_t wave;
-    float spread; // between the bolts of a fan aimed at the player; 0: a ring
-    float spin;   // of a ring, radians a second
-    std::array<uint32_t, 2> bolts; // calm and enraged, as are the pauses
-    std::array<float, 2> pause;
-    float speed;
-    float life;
-};
-constexpr std::array<BossAttack, 4> BOSS_ATTACKS = {{
-    {8, 0, 0.5F, {8, 10}, {2.4F, 1.85F}, 6, 2.5F},
-    {16, 0.21F, 0, {5, 7}, {2, 1.55F}, 7.2F, 2.4F},
-    {24, 0.24F, 0, {6, 8}, {1.75F, 1.35F}, 7.8F, 2.5F},
-    {0, 0, 1.2F, {10, 12}, {1.55F, 1.25F}, 7.2F, 2.7F}, // any other wave
-}};
-
+// A boss on any other wave attacks as the last one.
 const BossAttack& attack_of(uint32_t wave) {
-    const auto known = std::ranges::find(BOSS_ATTACKS, wave, &BossAttack::wave);
-    return known == BOSS_ATTACKS.end() ? BOSS_ATTACKS.back() : *known;
+    const RogueBoss* boss = boss_of(wave);
+    return (boss != nullptr ? *boss : BOSSES.back()).attack;
 }
 
 bool is_enraged(const Actor& boss) { return std::max(boss.max_hp, 1) >= 2 * int64_t{boss.hit_points}; }
