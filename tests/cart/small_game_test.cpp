@@ -18,20 +18,20 @@ constexpr std::string_view GAME = R"({"title": "Harbour", "engine": "ENGINE", "p
                  {"name": "Crab", "role": "foe", "move": "still", "at": [[0, 3]]}]})";
 
 // Where a point of the ground is seen.
-using Seen = Vec2 (*)(const CartGame& game, const RenderContext& context, float x, float z);
+using Seen = Vec2 (*)(const CartGame& game, const RenderContext& context, float x, float y);
 
-Vec2 seen_plainly(const CartGame&, const RenderContext& context, float x, float z) {
-    const Projected at = context.project(x, z, 0);
+Vec2 seen_plainly(const CartGame&, const RenderContext& context, float x, float y) {
+    const Projected at = context.project(x, y, 0);
     return {at.x, at.y};
 }
 
-Vec2 seen_in_voxels(const CartGame& game, const RenderContext&, float x, float z) {
-    const ScreenPoint at = voxel_cart::project_to_screen(*game.voxel_world, game, {}, x, z);
+Vec2 seen_in_voxels(const CartGame& game, const RenderContext&, float x, float y) {
+    const ScreenPoint at = voxel_cart::project_to_screen(*game.voxel_world, game, {}, x, y);
     return {static_cast<float>(at.x), static_cast<float>(at.y)};
 }
 
-Vec2 seen_in_stacks(const CartGame& game, const RenderContext&, float x, float z) {
-    return game.stack_cart->camera.project(16 * x, 16 * z);
+Vec2 seen_in_stacks(const CartGame& game, const RenderContext&, float x, float y) {
+    return game.stack_cart->camera.project(16 * x, 16 * y);
 }
 
 struct Play {
@@ -56,9 +56,9 @@ struct Play {
         game.render(context); // turns the buttons with the view
     }
     // Holds the buttons that point to where the place is seen, until it is reached or the game over.
-    void walk_to(float x, float z) {
+    void walk_to(float x, float y) {
         for (int i = 0; i < 200 && game.outcome() == Outcome::Playing; ++i) {
-            const Vec2 way = seen(game, context, x, z) - seen(game, context, game.player.at.x, game.player.at.y);
+            const Vec2 way = seen(game, context, x, y) - seen(game, context, game.player.at.x, game.player.at.y);
             if (std::fabs(way.x) < 3 && std::fabs(way.y) < 3) return;
             press({.up = way.y < -2, .down = way.y > 2, .left = way.x < -2, .right = way.x > 2});
         }

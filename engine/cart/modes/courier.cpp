@@ -28,9 +28,9 @@ void place_player(CartGame& game, Vec2 at) {
 // The water of a pond, without its bank.
 bool is_on_pond(const CartProp& prop, Vec2 at) {
     if (prop.kind != PropKind::pond) return false;
-    const auto [half_x, half_z] = cart::object_half_extents(prop);
+    const auto [half_x, half_y] = cart::object_half_extents(prop);
     return std::fabs(at.x - prop.x) <= std::fmax(half_x - 0.3F, 0.4F) &&
-           std::fabs(at.y - prop.y) <= std::fmax(half_z - 0.3F, 0.4F);
+           std::fabs(at.y - prop.y) <= std::fmax(half_y - 0.3F, 0.4F);
 }
 
 bool is_on_water(const CartRecord& record, Vec2 at) {
@@ -67,9 +67,9 @@ void step_ashore(CartGame& game, Synth& synth) {
     CourierState& state = game.courier_state;
     state.boat_on_foot = true;
     state.boat = game.player.at;
-    const auto [x, z] = *spot;
-    place_player(game, {x, z});
-    cart::push_popup(game, "STEPPED ASHORE!", 0xFFB2EC88, {x, z}, 2);
+    const auto [x, y] = *spot;
+    place_player(game, {x, y});
+    cart::push_popup(game, "STEPPED ASHORE!", 0xFFB2EC88, {x, y}, 2);
     game.message = "On foot · Deliver parcel! (B at boat)";
     synth.push_tone(ToneWave::Triangle, 480, 680, 0.08F, 0.07F);
 }
@@ -131,14 +131,14 @@ bool drift(CartGame& game, float dt) {
     const bool hits_x = boat_blocked(game.record, {x, game.player.at.y});
     if (hits_x) game.player.velocity.x *= -0.3F;
     else game.player.at.x = x;
-    const float z = game.player.at.y + game.player.velocity.y * dt;
-    const bool hits_z = boat_blocked(game.record, {game.player.at.x, z});
-    if (hits_z) game.player.velocity.y *= -0.3F;
-    else game.player.at.y = z;
+    const float y = game.player.at.y + game.player.velocity.y * dt;
+    const bool hits_y = boat_blocked(game.record, {game.player.at.x, y});
+    if (hits_y) game.player.velocity.y *= -0.3F;
+    else game.player.at.y = y;
 
     game.courier_state.boat = game.player.at;
     game.player.height = SEATED;
-    return hits_x || hits_z;
+    return hits_x || hits_y;
 }
 
 void warn_of_glass(CartGame& game, Synth& synth) {

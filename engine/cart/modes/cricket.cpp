@@ -119,9 +119,9 @@ void shout_from_the_crowd(CartGame& game, float dt) {
     match.crowd_shout_timer -= dt;
     if (match.crowd_shout_timer > 0) return;
     match.crowd_shout_timer = 3.2F + 2 * game.rng.unit();
-    const float z = match.crease.y - 2.6F + 3.2F * game.rng.unit();
+    const float y = match.crease.y - 2.6F + 3.2F * game.rng.unit();
     const std::string_view shout = match.batting ? any_of(game, BATTING_SHOUTS) : any_of(game, BOWLING_SHOUTS);
-    cart::push_popup(game, std::string(shout), 0xFFB2F29E, {1.9F - game.record.arena.half_w, z}, 2.2F);
+    cart::push_popup(game, std::string(shout), 0xFFB2F29E, {1.9F - game.record.arena.half_w, y}, 2.2F);
 }
 
 std::string_view neighbour_line(CartGame& game, const CartEntity& neighbour) {
@@ -216,9 +216,9 @@ void set_up_cricket(CartGame& game) {
         match.bowl = {entity->positions[0].x, entity->positions[0].y};
     }
     for (const FielderStart& start : FIELDERS) {
-        const auto [x, z] = start.home;
+        const auto [x, y] = start.home;
         const FigurePalette colours{start.shirt, {242, 234, 206}, {56, 58, 72}, {42, 34, 30}, start.skin};
-        match.fielders.push_back({x, z, x, z, {0, 0, start.facing}, colours});
+        match.fielders.push_back({x, y, x, y, {0, 0, start.facing}, colours});
     }
     dress_batter(game);
     if (Actor* ball = find_ball(game)) ball->flight.pause = FIRST_BALL;

@@ -228,12 +228,12 @@ void come_back(Step& step) {
     if (!(actor.respawn_timer > 0)) return;
     actor.respawn_timer -= step.dt;
     if (actor.respawn_timer > 0) return;
-    const auto [x, z] = random_free_spot(step.game, 4);
+    const auto [x, y] = random_free_spot(step.game, 4);
     actor.alive = true;
-    settle(step.game, actor, {x, z});
+    settle(step.game, actor, {x, y});
     if (step.entity.role != EntityRole::foe) return;
     actor.appear_timer = APPEAR_SECONDS;
-    raise_dust(step.game, {x, z});
+    raise_dust(step.game, {x, y});
 }
 
 void appear(Step& step) {

@@ -80,8 +80,8 @@ void face_ball(CartGame& game, float dt) {
 
 void walk(CartGame& game, const RenderContext& context, HeldButtons held, float dt) {
     if (is_side_view(game.record)) held.up = held.down = false;
-    const auto [input_x, input_z] = input_direction(held, context.yaw_cos, context.yaw_sin);
-    const Vec2 wanted = wanted_velocity(game, {input_x, input_z}, dt);
+    const auto [input_x, input_y] = input_direction(held, context.yaw_cos, context.yaw_sin);
+    const Vec2 wanted = wanted_velocity(game, {input_x, input_y}, dt);
     const float grip = eased(game.player.dash_timer > 0 ? DASH_GRIP : GRIP, dt);
     game.player.velocity = mix(game.player.velocity, wanted, grip);
 
@@ -167,8 +167,8 @@ const CartEntity* somebody_near(const CartGame& game) {
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = game.record.entities[actor.entity];
         const float dx = actor.at.x - game.player.at.x;
-        const float dz = actor.at.y - game.player.at.y;
-        if (actor.alive && entity.role == EntityRole::npc && actor.height < 1.5F && dx * dx + dz * dz < 3.2F)
+        const float dy = actor.at.y - game.player.at.y;
+        if (actor.alive && entity.role == EntityRole::npc && actor.height < 1.5F && dx * dx + dy * dy < 3.2F)
             return &entity;
     }
     return nullptr;

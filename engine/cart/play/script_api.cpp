@@ -34,9 +34,9 @@ Answer py(Host& host, const Args&) { return ScriptValue(host.game.player.at.y); 
 
 Answer set_player(Host& host, const Args& args) {
     const float x = TRY(args.float32(1));
-    const float z = TRY(args.float32(2));
-    if (cart::in_arena(host.game.record, {x, z}, 0.4F)) {
-        host.game.player.at = {x, z};
+    const float y = TRY(args.float32(2));
+    if (cart::in_arena(host.game.record, {x, y}, 0.4F)) {
+        host.game.player.at = {x, y};
     }
     return NOTHING;
 }
@@ -83,16 +83,16 @@ Answer ey(Host& host, const Args& args) { return ScriptValue(host.game.actors[TR
 Answer move_to(Host& host, const Args& args) {
     Actor& actor = host.game.actors[TRY(args.handle(host.game))];
     const float x = TRY(args.float32(2));
-    const float z = TRY(args.float32(3));
-    if (!cart::in_arena(host.game.record, {x, z}, 0.2F)) return NOTHING;
+    const float y = TRY(args.float32(3));
+    if (!cart::in_arena(host.game.record, {x, y}, 0.2F)) return NOTHING;
     const float dx = x - actor.at.x;
-    const float dz = z - actor.at.y;
-    if (dx * dx + dz * dz > 1e-6F) actor.facing = std::atan2(dz, dx);
+    const float dy = y - actor.at.y;
+    if (dx * dx + dy * dy > 1e-6F) actor.facing = std::atan2(dy, dx);
     actor.led.x += dx;
-    actor.led.y += dz;
-    actor.height = cart::ground_height(host.game, {x, z});
+    actor.led.y += dy;
+    actor.height = cart::ground_height(host.game, {x, y});
     actor.at.x = actor.home.x = x;
-    actor.at.y = actor.home.y = z;
+    actor.at.y = actor.home.y = y;
     return NOTHING;
 }
 
@@ -113,8 +113,8 @@ Answer spawn(Host& host, const Args& args) {
     const std::optional<uint32_t> entity = cart::find_entity(game.record, name);
     if (!entity) return fail("spawn: no entity named '{}' in this cart (add it to entities with count 0)", name);
     const float x = TRY(args.float32(2));
-    const float z = TRY(args.float32(3));
-    if (!(std::fabs(x) < 4096) || !(std::fabs(z) < 4096)) return NOTHING;
+    const float y = TRY(args.float32(3));
+    if (!(std::fabs(x) < 4096) || !(std::fabs(y) < 4096)) return NOTHING;
 
     size_t slot = game.actors.size();
     if (slot >= ACTOR_LIMIT) { // only what the script took away makes room
@@ -126,7 +126,7 @@ Answer spawn(Host& host, const Args& args) {
     } else {
         game.actors.emplace_back();
     }
-    game.actors[slot] = cart::make_actor(game, *entity, {x, z}, cart::ground_height(game, {x, z}));
+    game.actors[slot] = cart::make_actor(game, *entity, {x, y}, cart::ground_height(game, {x, y}));
     if (game.tactics) game.place_unit(static_cast<uint32_t>(slot));
     return ScriptValue(slot);
 }
@@ -185,9 +185,9 @@ Answer hud(Host& host, const Args& args) {
 
 Answer popup(Host& host, const Args& args) {
     const float x = TRY(args.float32(1));
-    const float z = TRY(args.float32(2));
-    cart::push_popup(host.game, args.count() >= 3 ? args.text(3, 24) : std::string(), POPUP_COLOUR, {x, z},
-                     cart::ground_height(host.game, {x, z}) + 1.6F);
+    const float y = TRY(args.float32(2));
+    cart::push_popup(host.game, args.count() >= 3 ? args.text(3, 24) : std::string(), POPUP_COLOUR, {x, y},
+                     cart::ground_height(host.game, {x, y}) + 1.6F);
     return NOTHING;
 }
 
@@ -205,8 +205,8 @@ Answer shake(Host& host, const Args& args) {
 
 Answer sparkle(Host& host, const Args& args) {
     const float x = TRY(args.float32(1));
-    const float z = TRY(args.float32(2));
-    cart::spawn_particles(host.game, SPARK_COLOUR, 8, {x, z}, cart::ground_height(host.game, {x, z}) + 0.4F);
+    const float y = TRY(args.float32(2));
+    cart::spawn_particles(host.game, SPARK_COLOUR, 8, {x, y}, cart::ground_height(host.game, {x, y}) + 0.4F);
     return NOTHING;
 }
 
@@ -244,9 +244,9 @@ Answer map_h(Host& host, const Args&) { return ScriptValue(2 * host.game.record.
 
 Answer walkable(Host& host, const Args& args) {
     const float x = TRY(args.float32(1));
-    const float z = TRY(args.float32(2));
+    const float y = TRY(args.float32(2));
     const CartRecord& record = host.game.record;
-    return ScriptValue(cart::in_arena(record, {x, z}, 0.35F) && !cart::is_blocked(record, {x, z}, 0.35F));
+    return ScriptValue(cart::in_arena(record, {x, y}, 0.35F) && !cart::is_blocked(record, {x, y}, 0.35F));
 }
 
 Answer dist(Host&, const Args& args) {

@@ -86,9 +86,9 @@ Arrival from_the_sky(Random& rng) {
     return {to + to * (1.1F / std::fmax(length(to), 1.0F)), to};
 }
 
-Vec2 farther_out(Vec2 point, bool along_x, bool along_z, float way) {
+Vec2 farther_out(Vec2 point, bool along_x, bool along_y, float way) {
     return {along_x ? point.x + std::copysign(way, point.x) : point.x,
-            along_z ? point.y + std::copysign(way, point.y) : point.y};
+            along_y ? point.y + std::copysign(way, point.y) : point.y};
 }
 
 std::optional<Arrival> over_wall(const CartProp& wall, Vec2 half) {

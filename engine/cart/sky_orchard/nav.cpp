@@ -100,12 +100,12 @@ void build_static_grids(OrchardNav& nav) {
 }
 
 // The player's cell or, where its centre is no place to stand, a free one close by on the same level.
-NavCell goal_cell(float player_x, float player_z) {
-    const NavCell here = nav_cell_at(player_x, player_z);
+NavCell goal_cell(float player_x, float player_y) {
+    const NavCell here = nav_cell_at(player_x, player_y);
     if (!is_solid(here)) return here;
-    const float height = ground_height(player_x, player_z);
+    const float height = ground_height(player_x, player_y);
     // The player, who is slimmer than the grid's bodies, may stand deep in a nook.
-    const int farthest = is_blocked(player_x, player_z, 0.45F) ? 2 : 3;
+    const int farthest = is_blocked(player_x, player_y, 0.45F) ? 2 : 3;
     for (int reach = 1; reach <= farthest; ++reach) {
         for (int dz = -reach; dz <= reach; ++dz) {
             for (int dx = -reach; dx <= reach; ++dx) {
@@ -160,9 +160,9 @@ void measure_distances(OrchardNav& nav, NavCell goal) {
 
 } // namespace
 
-void build_nav_grids(OrchardNav& nav, float player_x, float player_z) {
+void build_nav_grids(OrchardNav& nav, float player_x, float player_y) {
     if (nav.cost.size() != CELLS) build_static_grids(nav);
-    const NavCell goal = goal_cell(player_x, player_z);
+    const NavCell goal = goal_cell(player_x, player_y);
     if (nav.distance.size() == CELLS && goal.x == nav.goal_x && goal.z == nav.goal_z) return;
     nav.goal_x = goal.x;
     nav.goal_z = goal.z;

@@ -22,19 +22,19 @@ struct OrchardNav {
 namespace sky_orchard {
 
 // --- Ground (ground.cpp) ---
-float ground_height(float x, float z);
+float ground_height(float x, float y);
 // Grows toward the rim; about 1 at the outermost rocks.
-float rim_distance(float x, float z);
+float rim_distance(float x, float y);
 // Inside the island's outline, by a margin.
-bool on_island(float x, float z, float margin);
+bool on_island(float x, float y, float margin);
 // How far inside the shores of the lake or of its stream a point lies; 0 or less on land.
-float lake_depth(float x, float z);
-float stream_depth(float x, float z);
-bool on_plateau(float x, float z);
+float lake_depth(float x, float y);
+float stream_depth(float x, float y);
+bool on_plateau(float x, float y);
 // The terrace on the plateau, with the windmill and the wheat.
-bool on_hill(float x, float z);
-bool in_stream(float x, float z);
-bool is_blocked(float x, float z, float radius);
+bool on_hill(float x, float y);
+bool in_stream(float x, float y);
+bool is_blocked(float x, float y, float radius);
 
 // --- Picture (terrain.cpp) ---
 // Draws the island and bakes it into the static layers.
@@ -59,15 +59,15 @@ struct NavCell {
 };
 
 // The nearest one for points beside the grid.
-inline NavCell nav_cell_at(float x, float z) {
+inline NavCell nav_cell_at(float x, float y) {
     const auto nearest = [](float v) {
         return num::to_i32(num::clamp(std::round(v - FIRST_CELL_CENTRE), 0.0F, static_cast<float>(NAV_SIDE - 1)));
     };
-    return {nearest(x), nearest(z)};
+    return {nearest(x), nearest(y)};
 }
 
 // Brings the grids up to date for a player who stands there.
-void build_nav_grids(OrchardNav& nav, float player_x, float player_z);
+void build_nav_grids(OrchardNav& nav, float player_x, float player_y);
 void find_ways(CartGame& game); // the same for a game and its player
 
 } // namespace sky_orchard

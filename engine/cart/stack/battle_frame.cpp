@@ -34,7 +34,7 @@ struct Battle {
         return tactics::cell_screen_quad(game, cart.camera, cell.x, cell.y, scale, lift);
     }
     // A point of the arena on the screen.
-    Vec2 project(float x, float z, float lift = 0) const { return cart.camera.project(UNIT * x, UNIT * z, lift); }
+    Vec2 project(float x, float y, float lift = 0) const { return cart.camera.project(UNIT * x, UNIT * y, lift); }
 };
 
 // --- Light and water on the ground ---
@@ -172,8 +172,8 @@ void draw_cursor(const Battle& battle) {
     stroke_quad(battle.canvas, battle.quad(cell, 0.94F, lift), colour);
     stroke_quad(battle.canvas, battle.quad(cell, 0.86F, lift), colour);
 
-    const auto [x, z] = tactics::cell_centre(battle.board, cell.x, cell.y);
-    const ScreenPoint tip = rounded(battle.project(x, z, lift + 26 + 2.5F * std::sin(6 * battle.time)));
+    const auto [x, y] = tactics::cell_centre(battle.board, cell.x, cell.y);
+    const ScreenPoint tip = rounded(battle.project(x, y, lift + 26 + 2.5F * std::sin(6 * battle.time)));
     for (int k = 0; k < 3; ++k) {
         ui::fill_rect(battle.canvas, tip.x - 3 + k, tip.y - 4 + 2 * k, 7 - 2 * k, 2, colour);
     }
@@ -190,14 +190,14 @@ public:
     explicit ItemList(const Battle& battle) : battle_(battle) { items_.reserve(140); }
 
     // At a point of the arena. `nearer` moves it in front of others on the same row.
-    void add(ItemKind kind, float x, float z, float angle, float lift = 0, float nearer = 0, uint32_t index = 0,
+    void add(ItemKind kind, float x, float y, float angle, float lift = 0, float nearer = 0, uint32_t index = 0,
              uint8_t pose = 0) {
-        const Vec2 at = battle_.project(x, z);
+        const Vec2 at = battle_.project(x, y);
         items_.push_back({at.y + nearer, at.x, at.y - lift, battle_.cart.camera.yaw + angle, kind, pose, index});
     }
     void add_on_cell(ItemKind kind, GridCell cell, float angle, float lift, float nearer, uint32_t index = 0) {
-        const auto [x, z] = tactics::cell_centre(battle_.board, cell.x, cell.y);
-        add(kind, x, z, angle, lift, nearer, index);
+        const auto [x, y] = tactics::cell_centre(battle_.board, cell.x, cell.y);
+        add(kind, x, y, angle, lift, nearer, index);
     }
     // Shows the last one as one of the cart's own models.
     void replace_last(uint32_t custom_model) {
@@ -285,12 +285,12 @@ void add_props(const Battle& battle, ItemList& list) {
     }
 }
 
-// What stands around every battlefield: `x_side` and `z_side` half arenas from its middle, and a few steps further.
+// What stands around every battlefield: `x_side` and `y_side` half arenas from its middle, and a few steps further.
 struct Scenery {
     float x_side;
     float x;
-    float z_side;
-    float z;
+    float y_side;
+    float y;
     ItemKind kind;
     uint32_t variant = 0;
 };
@@ -309,7 +309,7 @@ void add_scenery(const Battle& battle, ItemList& list) {
         float angle = 0;
         if (piece.kind == House) angle = TO_VIEWER;
         if (piece.kind == Tree) angle = 0.05F * std::sin(j + 1.4F * battle.time);
-        list.add(piece.kind, piece.x_side * arena.half_w + piece.x, piece.z_side * arena.half_h + piece.z, angle, 0, 0,
+        list.add(piece.kind, piece.x_side * arena.half_w + piece.x, piece.y_side * arena.half_h + piece.y, angle, 0, 0,
                  piece.variant);
         ++j;
     }
@@ -318,8 +318,8 @@ void add_scenery(const Battle& battle, ItemList& list) {
 void add_unit(const Battle& battle, ItemList& list, uint32_t index) {
     const Actor& unit = battle.game.actors[index];
     const GridCell cell = tactics::cell_of(unit);
-    const auto [x, z] = tactics::cell_centre(battle.board, cell.x, cell.y);
-    const bool moving = length(Vec2{unit.at.x - x, unit.at.y - z}) > 0.08F;
+    const auto [x, y] = tactics::cell_centre(battle.board, cell.x, cell.y);
+    const bool moving = length(Vec2{unit.at.x - x, unit.at.y - y}) > 0.08F;
     const float lunge = unit.countdown; // seconds left of a strike
     const auto i = static_cast<float>(index);
 

@@ -43,8 +43,8 @@ bool hangs_overhead(const CartProp& prop) {
 
 bool hits_prop(const CartProp& prop, Vec2 at, float radius) {
     if (!prop.solid || hangs_overhead(prop)) return false;
-    const auto [half_x, half_z] = object_half_extents(prop);
-    return std::fabs(at.x - prop.x) < half_x + radius && std::fabs(at.y - prop.y) < half_z + radius;
+    const auto [half_x, half_y] = object_half_extents(prop);
+    return std::fabs(at.x - prop.x) < half_x + radius && std::fabs(at.y - prop.y) < half_y + radius;
 }
 
 bool may_step(const CartRecord& record, Vec2 from, Vec2 to, float radius) {
@@ -110,9 +110,9 @@ Moved move_with_collision(const CartGame& game, Vec2 at, Vec2 way, float radius)
     const Vec2 step{way.x / static_cast<float>(steps), way.y / static_cast<float>(steps)};
 
     Moved moved{at.x, at.y, false};
-    const auto try_step = [&](float to_x, float to_z) {
-        if (may_step(game.record, moved.at, {to_x, to_z}, radius)) {
-            moved.at = {to_x, to_z};
+    const auto try_step = [&](float to_x, float to_y) {
+        if (may_step(game.record, moved.at, {to_x, to_y}, radius)) {
+            moved.at = {to_x, to_y};
         } else {
             moved.blocked = true;
         }

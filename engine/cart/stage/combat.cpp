@@ -94,11 +94,11 @@ uint32_t grade_of(float error) {
 
 void send_ball(const CartGame& game, Actor& ball, const HeldButtons& held, float error, uint32_t grade) {
     const float steer_x = held.right ? 0.7F : held.left ? -0.7F : 0;
-    const float steer_z = held.down ? 0.7F : held.up ? -0.7F : 0;
+    const float steer_y = held.down ? 0.7F : held.up ? -0.7F : 0;
     const float angle = std::atan2(ball.home.y - ball.at.y, ball.home.x - ball.at.x) + 3 * error;
     const float facing = game.player.walk.heading;
     const Vec2 aim{std::cos(angle) + steer_x * std::fmax(std::fabs(std::sin(facing)), 0.4F),
-                   std::sin(angle) + steer_z * std::fmax(std::fabs(std::cos(facing)), 0.4F)};
+                   std::sin(angle) + steer_y * std::fmax(std::fabs(std::cos(facing)), 0.4F)};
     const float speed = (8 + 3 * static_cast<float>(grade)) / std::fmax(length(aim), 0.01F);
     ball.flight.velocity.x = aim.x * speed;
     ball.flight.velocity.y = aim.y * speed;
@@ -160,10 +160,10 @@ void bring_reinforcements(CartGame& game) {
             entity.speed = num::clamp(entity.speed * 1.1F, 0.5F, 10.5F);
         }
         if (entity.role == EntityRole::foe && game.actors.size() <= 43) {
-            const auto [x, z] = random_free_spot(game, 4.5F);
-            game.actors.push_back(make_actor(game, i, {x, z}, ground_height(game, {x, z})));
+            const auto [x, y] = random_free_spot(game, 4.5F);
+            game.actors.push_back(make_actor(game, i, {x, y}, ground_height(game, {x, y})));
             game.actors.back().appear_timer = APPEAR_SECONDS;
-            raise_dust(game, {x, z});
+            raise_dust(game, {x, y});
         }
         if (entity.role != EntityRole::pickup) continue;
         for (Actor& actor : game.actors) {

@@ -33,11 +33,11 @@ Vec3 random_start(CartGame& game) {
     const float half_h = record.arena.half_h;
     for (int i = 0; i < 60; ++i) {
         const float x = (1 - half_w) + ((half_w - 1) - (1 - half_w)) * game.rng.unit();
-        const float z = depth_of(record, (1 - half_h) + ((half_h - 1) - (1 - half_h)) * game.rng.unit());
-        if (in_arena(record, {x, z}, 0.8F) && !is_blocked(record, {x, z}, 0.6F) &&
-            length(Vec2{x - record.player.x, z - depth_of(record, record.player.y)}) >= 3 &&
-            a_way_leads_to(game, {x, z})) {
-            return {x, z, 0};
+        const float y = depth_of(record, (1 - half_h) + ((half_h - 1) - (1 - half_h)) * game.rng.unit());
+        if (in_arena(record, {x, y}, 0.8F) && !is_blocked(record, {x, y}, 0.6F) &&
+            length(Vec2{x - record.player.x, y - depth_of(record, record.player.y)}) >= 3 &&
+            a_way_leads_to(game, {x, y})) {
+            return {x, y, 0};
         }
     }
     return game.ways ? Vec3{record.player.x, record.player.y, 0} : Vec3{};

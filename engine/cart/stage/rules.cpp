@@ -37,10 +37,10 @@ void spawn_one(CartGame& game, uint32_t entity) {
     const auto dead = std::ranges::find_if(
         game.actors, [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
     const auto index = static_cast<uint32_t>(dead - game.actors.begin());
-    const auto [x, z] = random_free_spot(game, 4);
-    if (index == game.actors.size()) game.actors.push_back(make_actor(game, entity, {x, z}, 0));
+    const auto [x, y] = random_free_spot(game, 4);
+    if (index == game.actors.size()) game.actors.push_back(make_actor(game, entity, {x, y}, 0));
     Actor& actor = game.actors[index];
-    settle(game, actor, {x, z});
+    settle(game, actor, {x, y});
     actor.alive = true;
     actor.appear_timer = APPEAR_SECONDS;
     if (game.tactics) game.place_unit(index);
@@ -145,10 +145,10 @@ Vec2 random_free_spot(CartGame& game, float minimum_distance) {
     const float half_h = game.record.arena.half_h;
     for (int i = 0; i < 60; ++i) {
         const float x = (1 - half_w) + (2 * half_w - 2) * game.rng.unit();
-        const float z = depth_of(game.record, (1 - half_h) + (2 * half_h - 2) * game.rng.unit());
-        if (in_arena(game.record, {x, z}, 0.8F) && !is_blocked(game.record, {x, z}, 0.6F) &&
-            length(Vec2{x, z} - game.player.at) >= distance && a_way_leads_to(game, {x, z})) {
-            return {x, z};
+        const float y = depth_of(game.record, (1 - half_h) + (2 * half_h - 2) * game.rng.unit());
+        if (in_arena(game.record, {x, y}, 0.8F) && !is_blocked(game.record, {x, y}, 0.6F) &&
+            length(Vec2{x, y} - game.player.at) >= distance && a_way_leads_to(game, {x, y})) {
+            return {x, y};
         }
     }
     return game.ways ? game.record.player.at() : Vec2{};

@@ -17,6 +17,7 @@ inline constexpr std::array<GridCell, 4> SIDES = {{{1, 0}, {-1, 0}, {0, 1}, {0, 
 
 // These stop the program when there is no board, or no such unit.
 const TacticsSpec& board_of(const CartGame& game);
+inline void require_board(const CartGame& game) { (void)board_of(game); }
 const CartEntity& entity_of(const CartGame& game, uint32_t unit);
 
 inline GridCell cell_of(const Actor& unit) { return {unit.cell_col, unit.cell_row}; }

@@ -91,13 +91,13 @@ bool is_medic(const CartGame& game, uint32_t unit) {
 }
 
 bool on_overwatch(const CartGame& game, uint32_t unit) {
-    board_of(game);
+    require_board(game);
     const std::vector<uint8_t>& flags = game.tactics->overwatch;
     return unit < flags.size() && flags[unit] != 0;
 }
 
 void set_overwatch(CartGame& game, uint32_t unit, bool on) {
-    board_of(game);
+    require_board(game);
     std::vector<uint8_t>& flags = game.tactics->overwatch;
     if (unit >= flags.size()) flags.resize(unit + 1); // units that came after the start of the stage
     flags[unit] = on;

@@ -115,15 +115,15 @@ bool can_be_pushed(const CartGame& game, GridCell from, GridCell to) {
 void push_to(CartGame& game, Actor& unit, GridCell to) {
     const TacticsSpec& board = board_of(game);
     const bool falls = is_high_ground(game, unit.cell_col, unit.cell_row) && !is_high_ground(game, to.x, to.y);
-    const auto [x, z] = cell_centre(board, to.x, to.y);
+    const auto [x, y] = cell_centre(board, to.x, to.y);
     unit.cell_col = to.x;
     unit.cell_row = to.y;
     unit.height = cell_height(board, to.x, to.y);
     if (falls) {
         unit.hit_points -= 3;
-        cart::push_popup(game, "ROOF DROP! -3", colour::pixel(255, 196, 64), {x, z}, unit.height + 2.4F);
+        cart::push_popup(game, "ROOF DROP! -3", colour::pixel(255, 196, 64), {x, y}, unit.height + 2.4F);
     } else {
-        cart::push_popup(game, "SHOVED!", colour::pixel(136, 224, 248), {x, z}, unit.height + 2.2F);
+        cart::push_popup(game, "SHOVED!", colour::pixel(136, 224, 248), {x, y}, unit.height + 2.2F);
     }
 }
 
@@ -158,10 +158,10 @@ std::optional<StageState> strike(CartGame& game, uint32_t attacker, uint32_t tar
 
 // --- Blasts ---
 
-void show_blast(CartGame& game, float x, float z, float height, Synth& synth) {
-    cart::spawn_particles(game, colour::pixel(255, 152, 48), 22, {x, z}, height + 0.9F);
-    cart::spawn_particles(game, colour::pixel(255, 232, 92), 14, {x, z}, height + 1.4F);
-    cart::push_popup(game, "BOOM! 6 AOE", colour::pixel(255, 178, 56), {x, z}, height + 2.2F);
+void show_blast(CartGame& game, float x, float y, float height, Synth& synth) {
+    cart::spawn_particles(game, colour::pixel(255, 152, 48), 22, {x, y}, height + 0.9F);
+    cart::spawn_particles(game, colour::pixel(255, 232, 92), 14, {x, y}, height + 1.4F);
+    cart::push_popup(game, "BOOM! 6 AOE", colour::pixel(255, 178, 56), {x, y}, height + 2.2F);
     game.freeze_timer = std::fmax(game.freeze_timer, 0.06F);
     cart::shake_screen(game, 0.2F, 2);
     synth.push_noise_burst(NoiseFilter::LowPass, 420, 0.9F, 0.28F, 0.24F);
@@ -171,10 +171,10 @@ void show_blast(CartGame& game, float x, float z, float height, Synth& synth) {
 // True when a wall stood there.
 bool shatter_wall(CartGame& game, GridCell cell) {
     if (std::erase(game.tactics->walls, cell) == 0) return false;
-    const auto [x, z] = cell_centre(board_of(game), cell.x, cell.y);
+    const auto [x, y] = cell_centre(board_of(game), cell.x, cell.y);
     const float height = cell_height(board_of(game), cell.x, cell.y);
-    cart::spawn_particles(game, DUST, 12, {x, z}, height + 0.8F);
-    cart::push_popup(game, "COVER SHATTERED!", colour::pixel(244, 196, 88), {x, z}, height + 1.8F);
+    cart::spawn_particles(game, DUST, 12, {x, y}, height + 0.8F);
+    cart::push_popup(game, "COVER SHATTERED!", colour::pixel(244, 196, 88), {x, y}, height + 1.8F);
     return true;
 }
 
@@ -197,7 +197,7 @@ StageState lose_battle(CartGame& game, Synth& synth) {
 } // namespace
 
 StageState resolve_attack(CartGame& game, uint32_t attacker, uint32_t target, AttackRules rules, Synth& synth) {
-    board_of(game);
+    require_board(game);
     if (!game.actors.at(attacker).alive || !game.actors.at(target).alive) return StageState::GoesOn;
     // The fight ends with the first who falls, even if a rule brings the unit back at once.
     std::optional<StageState> fallen = strike(game, attacker, target, rules, false, synth);
@@ -214,10 +214,10 @@ StageState resolve_attack(CartGame& game, uint32_t attacker, uint32_t target, At
 
 StageState detonate_barrel(CartGame& game, uint32_t striker, int32_t col, int32_t row, Synth& synth) {
     const TacticsSpec& board = board_of(game);
-    const auto [x, z] = cell_centre(board, col, row);
+    const auto [x, y] = cell_centre(board, col, row);
     std::erase(game.tactics->barrels, GridCell{col, row});
-    face(game.actors.at(striker), {x, z});
-    show_blast(game, x, z, cell_height(board, col, row), synth);
+    face(game.actors.at(striker), {x, y});
+    show_blast(game, x, y, cell_height(board, col, row), synth);
 
     uint32_t hits = 0;
     uint32_t shattered = 0;
@@ -254,7 +254,7 @@ StageState check_flag(CartGame& game, uint32_t index, Synth& synth) {
 }
 
 StageState check_battle_end(CartGame& game, Synth& synth) {
-    board_of(game);
+    require_board(game);
     bool foes = false;
     bool allies = false;
     for (uint32_t i = 0; i < game.actors.size(); ++i) {

@@ -82,10 +82,10 @@ void paint_cell_overlay(const CartGame& game, RenderContext& context, int32_t co
 
 std::array<Vec2, 4> cell_screen_quad(const CartGame& game, const StackCamera& camera, int32_t col, int32_t row,
                                      float scale, float lift) {
-    const auto [x, z] = cell_centre(board_of(game), col, row);
+    const auto [x, y] = cell_centre(board_of(game), col, row);
     const float half = scale * (TACTICS_CELL / 2);
-    const auto corner = [&](float dx, float dz) {
-        return camera.project(cart::STACK_SCALE * (x + dx), cart::STACK_SCALE * (z + dz), lift);
+    const auto corner = [&](float dx, float dy) {
+        return camera.project(cart::STACK_SCALE * (x + dx), cart::STACK_SCALE * (y + dy), lift);
     };
     return {corner(-half, -half), corner(half, -half), corner(half, half), corner(-half, half)};
 }
@@ -115,8 +115,8 @@ ScreenPoint near_frame(ScreenPoint at) {
 // The pixel `lift` above the surface of a cell, `aside` from its middle in both directions.
 ScreenPoint pixel_over(const CartGame& game, const Camera& camera, GridCell cell, float lift, float aside = 0) {
     const TacticsSpec& board = board_of(game);
-    const auto [x, z] = cell_centre(board, cell.x, cell.y);
-    const Projected at = camera.project(x + aside, z + aside, cell_height(board, cell.x, cell.y) + lift);
+    const auto [x, y] = cell_centre(board, cell.x, cell.y);
+    const Projected at = camera.project(x + aside, y + aside, cell_height(board, cell.x, cell.y) + lift);
     return near_frame(stack_engine::rounded({at.x, at.y}));
 }
 
@@ -290,7 +290,7 @@ void write_unit_marks(const CartGame& game, const RenderContext& context, cart::
 }
 
 void draw_hud(const CartGame& game, RenderContext& context) {
-    board_of(game);
+    require_board(game);
     draw_cover(game, context);
     draw_cursor(game, context);
     for (uint32_t unit = 0; unit < game.actors.size(); ++unit) {

@@ -34,10 +34,10 @@ GridCell free_cell(const TacticsSpec& board, const Cells& occupied, bool ally, G
 void stand_on_cell(CartGame& game, Actor& actor, GridCell cell) {
     const TacticsSpec& board = *game.record.tactics;
     const CartEntity& entity = game.record.entities[actor.entity];
-    const auto [x, z] = cell_centre(board, cell.x, cell.y);
+    const auto [x, y] = cell_centre(board, cell.x, cell.y);
     actor.cell_col = cell.x;
     actor.cell_row = cell.y;
-    actor.at = {x, z};
+    actor.at = {x, y};
     actor.height = cell_height(board, cell.x, cell.y);
     actor.hit_points = entity.hp;
     actor.moved = false;

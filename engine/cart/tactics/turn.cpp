@@ -32,12 +32,12 @@ void put_cursor(TacticsTurn& turn, GridCell cell) {
 
 // True while the unit is on its way to its cell.
 bool glide(const TacticsSpec& board, Actor& unit, float dt) {
-    const auto [x, z] = cell_centre(board, unit.cell_col, unit.cell_row);
+    const auto [x, y] = cell_centre(board, unit.cell_col, unit.cell_row);
     num::count_down(unit.telegraph_timer, dt);
     num::count_down(unit.countdown, dt);
     unit.height += (cell_height(board, unit.cell_col, unit.cell_row) - unit.height) * eased(12, dt);
 
-    const Vec2 way{x - unit.at.x, z - unit.at.y};
+    const Vec2 way{x - unit.at.x, y - unit.at.y};
     const float left = length(way);
     const bool moves = left > ARRIVED;
     const Vec2 direction = moves ? way * (1 / left) : Vec2{};
@@ -94,7 +94,7 @@ void drop_selection(TacticsTurn& turn) {
 }
 
 void finish_unit_action(CartGame& game, uint32_t unit) {
-    board_of(game);
+    require_board(game);
     drop_selection(*game.tactics);
     game.actors.at(unit).moved = true;
     for (uint32_t i = 0; i < game.actors.size(); ++i) {
@@ -344,14 +344,14 @@ void show_turn_hint(CartGame& game) {
 }
 
 StageState update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
-    board_of(game);
+    require_board(game);
     const bool gliding = glide_units(game, dt);
     if (game.tactics->phase == TacticsPhase::enemy_turn) return update_enemy_turn(game, synth, dt, gliding);
     return gliding ? StageState::GoesOn : update_player_turn(game, buttons, synth, dt);
 }
 
 void end_turn(CartGame& game) {
-    board_of(game);
+    require_board(game);
     TacticsTurn& turn = *game.tactics;
     drop_selection(turn);
     turn.acting_enemy.reset();

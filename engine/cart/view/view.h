@@ -1,8 +1,7 @@
 // The picture of a running cart on the plain isometric engine. A bake paints the world once (ground, props, decor);
 // each frame then puts that picture back and draws what lives in it.
 //
-// Ground points are (x, y) here and heights come third, as the render context has them; the running cart calls the same
-// ground point (x, z).
+// Ground points are (x, y), and heights come third.
 #pragma once
 
 #include "engine/cart/cart_game.h"

@@ -32,8 +32,8 @@ Vec2 scroll_on_ground(const VoxelWorld& world, Vec2 scroll, float most) {
     if (!view.cache) stop_program("current view cache");
     float left = std::numeric_limits<float>::infinity(), right = -left, bottom = -left;
     for (const float x : {-world.half_w - 0.6F, world.half_w + 0.6F}) {
-        for (const float z : {-world.half_d - 0.6F, world.half_d + 0.6F}) {
-            const Vec2 corner = picture_point(world, {x, z});
+        for (const float y : {-world.half_d - 0.6F, world.half_d + 0.6F}) {
+            const Vec2 corner = picture_point(world, {x, y});
             left = std::fmin(left, corner.x);
             right = std::fmax(right, corner.x);
             bottom = std::fmax(bottom, corner.y - LIFT);
