@@ -1,5 +1,6 @@
 #include "engine/arch/grammar.h"
 
+#include "engine/cart/read/prop_kinds.h"
 #include "engine/codec/json.h"
 
 #include <gtest/gtest.h>
@@ -35,7 +36,7 @@ uint32_t checksum(const std::vector<CartProp>& props) {
     uint32_t sum = 2166136261;
     const auto add = [&](uint32_t value) { sum = (sum ^ value) * 16777619; };
     for (const CartProp& prop : props) {
-        add(static_cast<uint32_t>(prop.kind));
+        for (const char letter : cart::name_of(prop.kind)) add(static_cast<uint8_t>(letter));
         for (const float value : {prop.x, prop.y, prop.z, prop.w, prop.d, prop.h}) {
             add(static_cast<uint32_t>(num::round_to_i32(value * 64)));
         }
@@ -242,7 +243,7 @@ TEST(Town, IsAlwaysTheSameForAPlan) {
     const Town town(R"({"preset": "fort", "seed": 7, "mountains": [{"id": "m", "x": -20, "y": 16}],
                         "forests": [{"id": "f", "x": 20, "y": 14, "w": 16, "d": 12}],
                         "districts": [{"id": "d", "kind": "residential", "x": 18, "y": -4, "buildings": 3}]})");
-    EXPECT_EQ(checksum(town.build().props), 2971434291u);
+    EXPECT_EQ(checksum(town.build().props), 3840697628u);
 }
 
 } // namespace

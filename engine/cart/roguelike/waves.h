@@ -16,6 +16,7 @@ inline bool in_run(const CartGame& game) { return game.record.wave_mode == WaveM
 
 // --- Their frame (waves.cpp) ---
 StageState update_wave_mode(CartGame& game, Synth& synth, float dt);
+// What everybody shoots except in a survivor run, whose heroes have attacks of their own.
 void fire_survivor_volley(CartGame& game, Synth& synth, float angle);
 StageState damage_enemy(CartGame& game, uint32_t actor, Synth& synth);
 void draw_wave_upgrade_choice(const CartGame& game, Canvas& canvas);
