@@ -19,9 +19,9 @@ namespace fs = file::fs;
 
 namespace {
 
-constexpr std::string_view TARNWICK = "tarnwick", QUERLIN_CHAMPIONSHIP = "querlin-championship";
+constexpr std::string_view TARNWICK = "tarnwick";
 // In the order in which the catalogue shows them.
-constexpr std::array<std::string_view, 4> BUILTIN_IDS{"grellmoor", TARNWICK, "kurvane-drift", QUERLIN_CHAMPIONSHIP};
+constexpr std::array<std::string_view, 4> BUILTIN_IDS{"grellmoor", TARNWICK, "kurvane-drift", CHAMPIONSHIP_ID};
 
 std::optional<size_t> builtin_rank(std::string_view id) {
     const auto found = std::ranges::find(BUILTIN_IDS, id);
@@ -101,7 +101,7 @@ std::optional<fs::path> file_of_game(const fs::path& folder, std::string_view ga
 
 std::unique_ptr<Game> build_builtin_game(std::string_view id, const BuiltinCarts& builtins) {
     Games candidates;
-    if (id == TARNWICK || id == QUERLIN_CHAMPIONSHIP) {
+    if (id == TARNWICK || id == CHAMPIONSHIP_ID) {
         auto game = cart::game_from_json(id == TARNWICK ? builtins.tarnwick : builtins.querlin_championship);
         if (game) candidates.push_back(std::move(*game));
     } else {

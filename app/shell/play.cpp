@@ -97,7 +97,7 @@ void update_playing(App& app, const Buttons& buttons, float dt) {
         toggle_mute(app);
     } else if (pressed(&HeldButtons::r2)) {
         app.full_screen = !app.full_screen;
-    } else if (pressed(&HeldButtons::select) && game.select_owner() != 2) {
+    } else if (pressed(&HeldButtons::select) && game.select_owner() == SelectOwner::Shell) {
         app.game_menu_open = true;
         app.game_menu_row = 0;
         app.pause_question.reset();

@@ -3,6 +3,7 @@
 #include "app/carts/catalogue.h"
 #include "app/share/post.h"
 #include "engine/base/text.h"
+#include "engine/record/record.h"
 #include "engine/ui/text_fit.h"
 
 #include <algorithm>
@@ -38,7 +39,7 @@ std::string printable_prefix(std::string_view text, size_t count) {
 std::optional<std::string> play_link(std::string_view game_id) {
     constexpr std::string_view shared = "shared-";
     if (game_id.starts_with(shared)) return share_post::play_link(game_id.substr(shared.size()));
-    if (game_id == "querlin-championship") return share_post::play_link("querlin-finals");
+    if (game_id == CHAMPIONSHIP_ID) return share_post::play_link("querlin-finals");
     if (catalogue::is_builtin(game_id)) return share_post::play_link(game_id);
     return std::nullopt;
 }

@@ -16,6 +16,7 @@
 #include "app/studio/editor/choices.h"
 #include "app/studio/jobs.h"
 #include "app/studio/versions.h"
+#include "engine/base/table.h"
 #include "engine/game/buttons.h"
 #include "engine/record/record.h"
 
@@ -43,6 +44,8 @@ enum class StudioScreen : uint8_t {
     Creations = 16, OnlineLibrary, GameReviews, Working, Done, Failed, Editor, BigIdea, PairHandheld, PairThisHandheld,
     SharePost, CreditShop, DeleteAccount,
 };
+
+static_assert(!is_enumerator<static_cast<TextField>(StudioScreen::Home)>(), "a text field has the number of a screen");
 
 constexpr StudioScreen keyboard_screen(TextField field) { return static_cast<StudioScreen>(field); }
 constexpr std::optional<TextField> keyboard_field(StudioScreen screen) {

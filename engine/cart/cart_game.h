@@ -105,7 +105,7 @@ public:
     std::optional<std::string> debug_state() const override;
     Outcome outcome() const override;
     bool has_unsaved_run() const override;
-    uint8_t select_owner() const override;
+    SelectOwner select_owner() const override;
     bool uses_y_button() const override;
     PauseMenu pause_items() const override;
     PauseReply pause_action(std::string_view id, PauseInput input, RenderContext& context, Synth& synth) override;

@@ -17,6 +17,9 @@
 
 struct RenderContext;
 
+// Who answers the SELECT button: the shell opens its menu, or the game takes it.
+enum class SelectOwner : uint8_t { Shell = 0, Game = 2 };
+
 // From which the shell makes a game's render context.
 struct CameraParams {
     float centre_y_offset = 0; // pixels down
@@ -123,8 +126,7 @@ public:
     virtual StatusLine status_line() const = 0;
     virtual std::optional<std::string> debug_state() const = 0;
     virtual Outcome outcome() const = 0;
-    // 2: the game takes SELECT itself; else SELECT opens the shell's menu.
-    virtual uint8_t select_owner() const = 0;
+    virtual SelectOwner select_owner() const = 0;
     // False: the shell takes Y to switch the music.
     virtual bool uses_y_button() const = 0;
     virtual PauseMenu pause_items() const = 0;

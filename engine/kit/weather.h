@@ -7,6 +7,7 @@
 struct RenderContext;
 
 enum class WeatherKind : uint8_t { clear, rain, storm, snow, petals, leaves, fireflies, embers, mist };
+enum class TimeOfDay : uint8_t { night, sunset, day };
 
 namespace kit {
 

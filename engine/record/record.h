@@ -24,8 +24,12 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
+
+// The built-in cricket cart.
+inline constexpr std::string_view CHAMPIONSHIP_ID = "querlin-championship";
 
 // --- Arena, board and rules ---
 
@@ -231,7 +235,6 @@ struct WaterRibbon {
 
 enum class CartMode : uint8_t { plain, boat, heist, cricket };
 enum class WaveMode : uint8_t { none, arcade, survivor };
-enum class TimeOfDay : uint8_t { night, sunset, day };
 enum class SurfaceCover : uint8_t { none, snow, moss, wet };
 enum class CameraMotion : uint8_t { automatic, still, orbit, pan, sway };
 
@@ -314,6 +317,7 @@ struct CartRecord {
     bool persistent = false;
 
     bool is_sky_orchard() const { return custom_biome == "sky_orchard"; }
+    bool is_championship() const { return id == CHAMPIONSHIP_ID; }
 
     // The texture of a player's or entity's `skin`; none for 0.
     std::shared_ptr<const SkinTexture> skin_at(uint8_t number) const {

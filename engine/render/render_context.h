@@ -137,9 +137,11 @@ inline constexpr uint8_t NO_MATERIAL = 0xFF;
 // Which faces of a box to draw: painters leave out what other things cover.
 enum class BoxFaces : uint8_t { All, Top, Sides };
 
+enum class TreeKind : uint8_t { oak, willow, bare, pine, banyan, palm };
+
 struct TreeRecord {
-    uint8_t kind = 0; // 0 oak, 1 willow, 2 bare, 3 pine, 4 banyan, 5 palm
-    uint8_t b1 = 0;   // oak: foliage red, green, blue; bare and pine: b1 other than 0 is snow
+    TreeKind kind = TreeKind::oak;
+    uint8_t b1 = 0; // oak: foliage red, green, blue; bare and pine: b1 other than 0 is snow
     uint8_t b2 = 0;
     uint8_t b3 = 0;
     float lean_x = 0; // palms: how far the crown leans, in units of scale

@@ -1,5 +1,6 @@
 // Six kinds of trees, each a chain of balls for the wood and hashed points for the leaves. Everything that varies
 // comes from hashes keyed by the tree's seed. Lengths are in units of the tree's scale unless they say otherwise.
+#include "engine/base/table.h"
 #include "engine/render/ball_chain.h"
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
@@ -458,23 +459,25 @@ void paint_palm(const Tree& tree) {
 
 // --- All kinds ---
 
-struct TreeKind {
+struct TreePainter {
     void (*paint)(const Tree& tree);
     float shadow_height;
     float shadow_radius;
     float shadow_softness;
 };
 
-constexpr TreeKind KINDS[] = {
-    {paint_oak, 2.4F, 1.95F, 0.45F},  {paint_willow, 2.2F, 2.15F, 0.45F}, {paint_bare, 1.8F, 1.15F, 0.4F},
-    {paint_pine, 2.2F, 1.45F, 0.45F}, {paint_banyan, 2.6F, 3.45F, 0.45F}, {paint_palm, 3.2F, 1.95F, 0.45F},
-};
-
-constexpr uint8_t BARE = 2;
+constexpr auto PAINTERS = table_by_kind<TreeKind::palm, TreePainter>({
+    {TreeKind::oak, {paint_oak, 2.4F, 1.95F, 0.45F}},
+    {TreeKind::willow, {paint_willow, 2.2F, 2.15F, 0.45F}},
+    {TreeKind::bare, {paint_bare, 1.8F, 1.15F, 0.4F}},
+    {TreeKind::pine, {paint_pine, 2.2F, 1.45F, 0.45F}},
+    {TreeKind::banyan, {paint_banyan, 2.6F, 3.45F, 0.45F}},
+    {TreeKind::palm, {paint_palm, 3.2F, 1.95F, 0.45F}},
+});
 
 // Leaves would drown in outlines; bare wood is drawn with a thin dark one, or a bluish one under snow.
 uint32_t tree_ink(const TreeRecord& tree) {
-    if (tree.kind != BARE) return INK_NEVER;
+    if (tree.kind != TreeKind::bare) return INK_NEVER;
     return tree.b1 != 0 ? 0x5B693C3A : 0x5B261822;
 }
 
@@ -502,10 +505,12 @@ void RenderContext::draw_tree(const TreeRecord& tree, uint32_t seed, float x, fl
 }
 
 void RenderContext::paint_tree(const TreeRecord& tree, uint32_t seed, float x, float y, float z, float scale) {
-    if (tree.kind >= std::size(KINDS)) return;
-    const TreeKind& kind = KINDS[tree.kind];
-    kind.paint({*this, tree, {x, y, z}, scale, static_cast<float>(seed) * 1.73F});
-    cast_shadow_blob(1, x, y, z + kind.shadow_height * scale, kind.shadow_radius * scale, kind.shadow_softness);
+    const auto kind = static_cast<size_t>(tree.kind);
+    if (kind >= PAINTERS.size()) return;
+    const TreePainter& painter = PAINTERS[kind];
+    painter.paint({*this, tree, {x, y, z}, scale, static_cast<float>(seed) * 1.73F});
+    cast_shadow_blob(1, x, y, z + painter.shadow_height * scale, painter.shadow_radius * scale,
+                     painter.shadow_softness);
 }
 
 void RenderContext::draw_limb(Vec3 start, Vec3 end, Vec3 bend, float start_radius, float end_radius, uint32_t colour,

@@ -47,11 +47,14 @@ namespace {
 
 struct TreeWord {
     std::string_view word;
-    uint8_t kind = 0; // as in TreeRecord
+    TreeKind kind = TreeKind::oak;
     bool takes_snow = false;
 };
-constexpr TreeWord TREES[] = {{"oak", 0}, {"tree", 0}, {"deciduous", 0}, {"willow", 1},
-                              {"bare", 2, true}, {"pine", 3, true}, {"banyan", 4}, {"palm", 5}};
+constexpr TreeWord TREES[] = {
+    {"oak", TreeKind::oak}, {"tree", TreeKind::oak}, {"deciduous", TreeKind::oak}, {"willow", TreeKind::willow},
+    {"bare", TreeKind::bare, true}, {"pine", TreeKind::pine, true}, {"banyan", TreeKind::banyan},
+    {"palm", TreeKind::palm},
+};
 constexpr RGB GREEN_LEAVES{96, 138, 72};
 
 } // namespace

@@ -331,10 +331,10 @@ void stack_engine::age_effects(std::vector<StackEffect>& effects, float dt) {
     std::erase_if(effects, [](const StackEffect& effect) { return effect.life <= 0; });
 }
 
-void stack_engine::draw_weather(Canvas& canvas, uint8_t kind, float time) {
-    if (kind == 0) {
+void stack_engine::draw_weather(Canvas& canvas, TimeOfDay sky, float time) {
+    if (sky == TimeOfDay::night) {
         draw_rain(canvas, time);
-    } else if (kind != 2) {
+    } else if (sky != TimeOfDay::day) {
         draw_petals(canvas, time);
     }
 }

@@ -2,6 +2,7 @@
 // effects and weather. Times are in seconds, colours in canvas order; everything is cut to the canvas.
 #pragma once
 
+#include "engine/kit/weather.h"
 #include "engine/render/canvas.h"
 #include "engine/stack_engine/ground.h"
 
@@ -52,7 +53,7 @@ void draw_effect(const StackEffect& effect, Canvas& canvas, const StackCamera& c
 void age_particles(std::vector<StackParticle>& particles, float dt);
 void age_effects(std::vector<StackEffect>& effects, float dt);
 
-// 0 rain, 2 nothing, others petals.
-void draw_weather(Canvas& canvas, uint8_t kind, float time);
+// Rain by night, petals at sunset.
+void draw_weather(Canvas& canvas, TimeOfDay sky, float time);
 
 } // namespace stack_engine

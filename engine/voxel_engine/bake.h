@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/base/vec.h"
+#include "engine/kit/weather.h"
 #include "engine/voxel_engine/render.h"
 #include "engine/voxel_engine/shapes.h"
 
@@ -35,7 +36,7 @@ struct VoxelWorld {
     float half_d = 0;
     float walk_phase = 0;
     float turn_timer = 0;
-    uint8_t time_of_day = 2; // 0 night, 1 sunset, 2 day
+    TimeOfDay time_of_day = TimeOfDay::day;
     uint8_t rotation = 0;    // of the view
     uint8_t turns_to_make = 0; // quarter turns that wait for their side
 

@@ -42,7 +42,7 @@ public:
     StatusLine status_line() const override { return {}; }
     std::optional<std::string> debug_state() const override;
     Outcome outcome() const override { return Outcome::Playing; } // a lost crown only begins the next reign
-    uint8_t select_owner() const override { return 0; }
+    SelectOwner select_owner() const override { return SelectOwner::Shell; }
     bool uses_y_button() const override { return false; }
     PauseMenu pause_items() const override;
     PauseReply pause_action(std::string_view id, PauseInput input, RenderContext& context, Synth& synth) override;

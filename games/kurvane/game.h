@@ -83,7 +83,7 @@ struct KurvaneDriftGame final : Game {
     StatusLine status_line() const override;
     std::optional<std::string> debug_state() const override { return std::nullopt; }
     Outcome outcome() const override { return Outcome::Playing; }
-    uint8_t select_owner() const override { return 2; }
+    SelectOwner select_owner() const override { return SelectOwner::Game; }
     bool uses_y_button() const override { return true; }
     PauseMenu pause_items() const override;
     PauseReply pause_action(std::string_view id, PauseInput input, RenderContext& context, Synth& synth) override;

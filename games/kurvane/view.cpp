@@ -297,5 +297,5 @@ void kurvane_drift::draw_race_world(const KurvaneDriftGame& game, Canvas& canvas
         for (const StackParticle& spark : race.sparks) stack_engine::draw_particle(spark, canvas, game.camera);
         for (const StackEffect& puff : race.smoke) stack_engine::draw_effect(puff, canvas, game.camera);
     }
-    stack_engine::draw_weather(canvas, static_cast<uint8_t>(game.sky), game.clock);
+    stack_engine::draw_weather(canvas, static_cast<TimeOfDay>(game.sky), game.clock);
 }

@@ -141,7 +141,7 @@ std::vector<double> play_on(Player& player, Pictures& pictures, BenchResult& res
 
 // Whether SELECT shows a menu: the game's own, or the shell's with what the game puts into it.
 bool probe_select(Player& player, const Canvas& before) {
-    if (player.game.select_owner() != 2) {
+    if (player.game.select_owner() == SelectOwner::Shell) {
         const PauseMenu menu = player.game.pause_items();
         Canvas picture = before;
         ui::draw_game_menu(picture, menu, 0);

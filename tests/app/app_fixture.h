@@ -20,7 +20,7 @@ struct FakeGame : Game {
     int displays = 0; // pictures with its own words and panels
     bool saves = false;
     bool long_run = false;
-    uint8_t owner = 0; // of SELECT
+    SelectOwner owner = SelectOwner::Shell;
     PauseMenu menu;
     PauseReply reply;
     std::string chosen; // the ids of the rows that were chosen
@@ -52,7 +52,7 @@ struct FakeGame : Game {
     StatusLine status_line() const override { return {}; }
     std::optional<std::string> debug_state() const override { return std::nullopt; }
     Outcome outcome() const override { return Outcome::Playing; }
-    uint8_t select_owner() const override { return owner; }
+    SelectOwner select_owner() const override { return owner; }
     bool uses_y_button() const override { return false; }
     PauseMenu pause_items() const override { return menu; }
     PauseReply pause_action(std::string_view id, PauseInput, RenderContext&, Synth&) override {
@@ -62,6 +62,7 @@ struct FakeGame : Game {
     std::string save_label() const override { return ""; }
     std::string slot_label() const override { return ""; }
     bool has_save_game() const override { return saves; }
+    bool is_autosaved() const override { return id_ == "grellmoor"; }
     bool has_state_slots() const override { return saves; }
     bool is_autosaved() const override { return id_ == "grellmoor"; }
     bool has_unsaved_run() const override { return long_run; }

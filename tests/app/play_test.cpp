@@ -84,10 +84,10 @@ TEST_F(Play, TakesAFewButtonsFromTheGame) {
     press(&H::y);
     press(&H::r2);
     EXPECT_TRUE(app.synth.muted && !app.full_screen);
-    game(0).owner = 2;
+    game(0).owner = SelectOwner::Game;
     press(&H::select);
     EXPECT_EQ(game(0).updates, 2);
-    game(0).owner = 0;
+    game(0).owner = SelectOwner::Shell;
     press(&H::select);
     EXPECT_TRUE(app.game_menu_open);
     press(&H::start);

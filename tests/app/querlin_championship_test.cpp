@@ -34,7 +34,7 @@ std::string loft(float aim) {
 }
 
 TEST(QuerlinChampionship, GivesNoCauseForAdvice) {
-    EXPECT_EQ(new_match()->id(), modes::CHAMPIONSHIP);
+    EXPECT_TRUE(new_match()->record.is_championship());
     EXPECT_EQ(cart::lint_cart(carts::QUERLIN_CHAMPIONSHIP, "street cricket, neighbours watch from balconies"),
               LintMessages{});
 }

@@ -25,7 +25,7 @@ TEST(CoreBackdrop, ShowsATownOnlyOnOpenLand) {
     };
     for (const Case& c : {Case{false, false, false, false, false}, {false, false, true, false, true},
                           {true, false, true, true, false}, {false, true, true, false, false}}) {
-        const BackdropFacts facts{record, 0, 360, c.mountains, c.hills, c.buildings};
+        const BackdropFacts facts{record, TimeOfDay::night, 360, c.mountains, c.hills, c.buildings};
         const CoreLayer far = core_cart::paint_far_layer(facts);
         const CoreLayer mid = core_cart::paint_mid_layer(facts);
         EXPECT_EQ(shows(far, SNOW), c.snow);
@@ -33,12 +33,12 @@ TEST(CoreBackdrop, ShowsATownOnlyOnOpenLand) {
         EXPECT_EQ(far.width, 400U);
         EXPECT_EQ(mid.width, 440U);
     }
-    EXPECT_EQ(core_cart::paint_canopy_layer({record, 0, 1000}).width, 1200U);
-    EXPECT_TRUE(shows(core_cart::paint_canopy_layer({record, 0, 1000}), 0x0A1612));
-    EXPECT_FALSE(shows(core_cart::paint_canopy_layer({record, 2, 1000}), 0x0A1612));
+    EXPECT_EQ(core_cart::paint_canopy_layer({record, TimeOfDay::night, 1000}).width, 1200U);
+    EXPECT_TRUE(shows(core_cart::paint_canopy_layer({record, TimeOfDay::night, 1000}), 0x0A1612));
+    EXPECT_FALSE(shows(core_cart::paint_canopy_layer({record, TimeOfDay::day, 1000}), 0x0A1612));
     // Scrolled to the end of the world, the hills still fill the screen.
-    EXPECT_GE(core_cart::paint_far_layer({record, 0, 880}).width, 360 + 0.28 * (880 - 360));
-    EXPECT_GE(core_cart::paint_mid_layer({record, 0, 880}).width, 360 + 0.56 * (880 - 360));
+    EXPECT_GE(core_cart::paint_far_layer({record, TimeOfDay::night, 880}).width, 360 + 0.28 * (880 - 360));
+    EXPECT_GE(core_cart::paint_mid_layer({record, TimeOfDay::night, 880}).width, 360 + 0.56 * (880 - 360));
 }
 
 TEST(CoreBackdrop, RainWetsTheGround) {
@@ -68,7 +68,7 @@ TEST(CoreBackdrop, DigsWaterBetweenBanks) {
     add_pond(PropKind::tree, 5, 3);
     add_pond(PropKind::bath_pool, 99, 99);
     CoreCart cart = empty_cart();
-    const CoreLayer ground = core_cart::paint_ground_layer({record, 2, 440}, cart);
+    const CoreLayer ground = core_cart::paint_ground_layer({record, TimeOfDay::day, 440}, cart);
 
     constexpr std::array<std::array<int32_t, 2>, 4> SPANS = {{{4, 98}, {130, 310}, {304, 356}, {347, 436}}};
     ASSERT_EQ(cart.water_spans.size(), SPANS.size());

@@ -1,7 +1,7 @@
+#include "engine/cart/cart_game.h"
 #include "engine/cart/core/core_cart.h"
 #include "engine/cart/core/looks.h"
 #include "engine/game/buttons.h"
-#include "engine/record/record.h"
 #include "engine/synth/synth.h"
 
 #include <gtest/gtest.h>
@@ -13,13 +13,16 @@ namespace {
 constexpr float DT = 1 / 30.0F;
 
 struct CoreCartControls : testing::Test {
-    CartRecord record;
+    CartGame game{{}};
+    CartRecord& record = game.record;
     CoreCart cart{PixelCore(std::vector<uint32_t>{0})};
     Synth synth;
     Buttons buttons;
 
     void update(float x = 0, float vx = 0, float dt = DT) {
-        cart.update_controls(record, buttons, synth, dt, x, vx);
+        game.player.at.x = x;
+        game.player.velocity.x = vx;
+        cart.update_controls(game, buttons, synth, dt);
         buttons.previous = buttons.held;
     }
 };
@@ -28,11 +31,12 @@ TEST_F(CoreCartControls, ShoulderButtonsChangeTheStyle) {
     cart = CoreCart::bake(record);
     struct Case {
         bool l1, r1;
-        uint8_t style; // then
+        TimeOfDay style; // then
         size_t clicks;
     };
-    for (const Case& c : {Case{false, true, 0, 1}, {true, true, 2, 2}, {false, false, 2, 2}, {true, true, 0, 3},
-                          {false, false, 0, 3}, {false, true, 1, 4}}) {
+    using enum TimeOfDay;
+    for (const Case& c : {Case{false, true, night, 1}, {true, true, day, 2}, {false, false, day, 2},
+                          {true, true, night, 3}, {false, false, night, 3}, {false, true, sunset, 4}}) {
         buttons.held.l1 = c.l1;
         buttons.held.r1 = c.r1;
         cart.core.bounce_scroll = cart.core.sun_shadow_scroll = {1, 1};
@@ -96,7 +100,7 @@ TEST(CoreCart, BakesAWorldAsWideAsTheArena) {
         EXPECT_EQ(cart.world_width, c.width);
         ASSERT_EQ(cart.core.layers.size(), 4U);
         EXPECT_EQ(cart.core.layers[2].width, c.width);
-        EXPECT_EQ(cart.style, 0);
+        EXPECT_EQ(cart.style, TimeOfDay::night);
         EXPECT_EQ(cart.core.reflection->tint.r, 0.46F);
         EXPECT_EQ(cart.sprites.size(), 26U);
         EXPECT_EQ(cart.entity_sprites.size(), 2U);

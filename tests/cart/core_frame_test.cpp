@@ -56,7 +56,7 @@ TEST(CoreFrame, OnlyHangingLanternsLightTheDay) {
     view.cart.window_glows = {{.x = 250, .y = 180, .colour = 0xFFD080}};
     constexpr std::array<size_t, 3> LIGHTS = {3, 3, 1};
     for (uint8_t style = 0; style < 3; ++style) {
-        view.cart.style = style;
+        view.cart.style = TimeOfDay{style};
         view.draw();
         EXPECT_EQ(view.cart.core.lights.size(), LIGHTS[style]) << int{style};
     }
@@ -149,7 +149,7 @@ TEST(CoreFrame, ThePlayerCarriesALanternAtNight) {
     SideView view;
     view.game.record.loop = false;
     for (const uint8_t style : {0, 2}) {
-        view.cart.style = style;
+        view.cart.style = TimeOfDay{style};
         view.draw();
         EXPECT_EQ(view.cart.core.lights.size(), style == 0 ? 1 : 0);
     }
@@ -191,7 +191,7 @@ TEST(CoreWeather, RainAndSnowAreNoSilhouettes) {
     for (const WeatherKind weather : {WeatherKind::rain, WeatherKind::storm, WeatherKind::snow}) {
         SideView view;
         view.game.record.weather = weather;
-        view.cart.style = 2;
+        view.cart.style = TimeOfDay::day;
         view.draw();
         const uint8_t dark = view.cart.core.unlit_max_layer;
         EXPECT_GT(view.count([=](const GPixel& pixel) { return pixel.layer > dark && pixel.layer < 110; }), 0U);
@@ -203,7 +203,7 @@ TEST(CoreWeather, FirefliesSleepByDay) {
     SideView view;
     view.game.record.weather = WeatherKind::fireflies;
     for (const uint8_t style : {0, 1, 2}) {
-        view.cart.style = style;
+        view.cart.style = TimeOfDay{style};
         view.draw();
         EXPECT_EQ(view.count_layer(109) > 0, style != 2) << int{style};
     }

@@ -13,17 +13,17 @@ bool has(const std::vector<uint32_t>& palette, uint32_t colour) { return std::ra
 TEST(CoreLooks, PaletteHoldsTheFirstColoursOfTheCart) {
     CartRecord record;
     record.sprites.push_back({"gem", {"#"}, {{'#', 0x7F332211}}}); // red lowest, under a glow
-    for (const uint8_t style : {0, 1, 2}) {
+    for (const TimeOfDay style : {TimeOfDay::night, TimeOfDay::sunset, TimeOfDay::day}) {
         const std::vector<uint32_t> palette = core_cart::build_palette(record, style);
-        EXPECT_TRUE(has(palette, 0x112233)) << int{style};
-        EXPECT_TRUE(has(palette, 0xFF5A4E)) << int{style};
+        EXPECT_TRUE(has(palette, 0x112233)) << static_cast<int>(style);
+        EXPECT_TRUE(has(palette, 0xFF5A4E)) << static_cast<int>(style);
     }
     for (uint8_t i = 0; i < 20; ++i) {
         CartProp& prop = record.props.emplace_back();
         prop.color = {255, 0, i};
         prop.roof_color = i == 0 ? RGB{} : RGB{0, 255, i}; // a black one takes no place
     }
-    const std::vector<uint32_t> palette = core_cart::build_palette(record, 2);
+    const std::vector<uint32_t> palette = core_cart::build_palette(record, TimeOfDay::day);
     EXPECT_LE(palette.size(), 128U);
     EXPECT_TRUE(has(palette, 0x00FF0E));
     EXPECT_TRUE(has(palette, 0xFF000F)); // the 36th
@@ -33,15 +33,15 @@ TEST(CoreLooks, PaletteHoldsTheFirstColoursOfTheCart) {
 
 TEST(CoreLooks, StyleReplacesTheLight) {
     PixelCore core(std::vector<uint32_t>{0});
-    core_cart::apply_style(core, 2, 360, false);
+    core_cart::apply_style(core, TimeOfDay::day, 360, false);
     EXPECT_FALSE(core.reflection);
     ASSERT_EQ(core.beams.size(), 2U);
     EXPECT_EQ(core.beams[1].x0, 230);
-    core_cart::apply_style(core, 0, 2816, true);
+    core_cart::apply_style(core, TimeOfDay::night, 2816, true);
     EXPECT_EQ(core.beams.size(), 1U);
     EXPECT_EQ(core.sky_top, 0x0A141EU);
     EXPECT_EQ(core.reflection->tint.r, 0.46F);
-    core_cart::apply_style(core, 1, 360, false);
+    core_cart::apply_style(core, TimeOfDay::sunset, 360, false);
     EXPECT_EQ(core.reflection->tint.r, 0.46F);
 }
 

@@ -139,7 +139,7 @@ TEST(StackBuild, SpreadsTheBakingOverFrames) {
     EXPECT_EQ(cart.building_step.tag, HOUSE);
     EXPECT_EQ(cart.building_sprites.size(), 4U); // a house costs more
 
-    cart.palette_style = 0;
+    cart.palette_style = TimeOfDay::night;
     cart.apply_palette_style(record);
     EXPECT_FALSE(cart.building);
     EXPECT_EQ(cart.pending_steps.size(), 32U);
@@ -164,7 +164,7 @@ TEST(StackBuild, LightsTheWheelsWithTheCar) {
     EXPECT_FALSE(cart.wheel_sprites);
     cart.bake_wheels();
     const std::vector<uint32_t> by_day = cart.wheel_sprites->at(3).frames.at(0).palette;
-    cart.palette_style = 0;
+    cart.palette_style = TimeOfDay::night;
     cart.apply_palette_style({});
     EXPECT_EQ(cart.wheel_sprites->at(3).frames.size(), 16U);
     EXPECT_NE(cart.wheel_sprites->at(3).frames.at(0).palette, by_day);

@@ -37,7 +37,7 @@ struct World {
         game.popups.clear();
         game.phase = CartPhase::Play;
         cart.camera = {.screen_x = 180, .screen_y = 140};
-        cart.palette_style = 2;
+        cart.palette_style = TimeOfDay::day;
     }
     void add_prop(PropKind kind, float x) {
         game.record.props.emplace_back().kind = kind;

@@ -1,6 +1,6 @@
+#include "engine/cart/cart_game.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/game/buttons.h"
-#include "engine/record/record.h"
 #include "engine/render/math.h"
 #include "engine/synth/synth.h"
 
@@ -14,7 +14,7 @@ constexpr uint32_t GROUND = 0xFF808080;
 
 // A world without sprites, seen by a player or over a battle.
 struct StackUpdate : testing::Test {
-    CartRecord record;
+    CartGame game{{}};
     Synth synth;
     StackCart cart{GroundMap(16, GROUND, 1)};
     Buttons buttons;
@@ -25,10 +25,15 @@ struct StackUpdate : testing::Test {
         if (button) buttons.held.*button = true;
     }
     void orbit(float dt, uint32_t score = 0, uint32_t progress = 0) {
-        cart.update_orbit(record, score, progress, dt, 2, 1, buttons, synth);
+        game.score = score;
+        game.defeated = progress;
+        cart.update_orbit(game, {2, 1}, buttons, synth, dt);
     }
-    void follow(float dt, float speed, float x = 0, float z = 0) {
-        cart.update_follow(record, 0, 0, dt, x, z, 0, speed, buttons, synth);
+    void follow(float dt, float speed, Vec2 at = {}) {
+        game.player.at = at;
+        game.player.velocity = {speed, 0};
+        game.player.walk.heading = 0;
+        cart.update_follow(game, buttons, synth, dt);
     }
     auto marks() const {
         return std::ranges::count_if(cart.ground.display, [](uint32_t cell) { return cell != GROUND; });
@@ -56,7 +61,9 @@ TEST_F(StackUpdate, TurnsByAnEighthWithEveryPress) {
 }
 
 TEST_F(StackUpdate, ChangesTheLightInBothDirections) {
-    for (const auto& [button, style] : {std::pair{&HeldButtons::r1, 0}, {&HeldButtons::l1, 2}, {&HeldButtons::l1, 1}}) {
+    using enum TimeOfDay;
+    for (const auto& [button, style] :
+         {std::pair{&HeldButtons::r1, night}, {&HeldButtons::l1, day}, {&HeldButtons::l1, sunset}}) {
         hold(nullptr);
         hold(button);
         cart.pending_steps.clear();
@@ -90,7 +97,7 @@ TEST_F(StackUpdate, LetsParticlesBounce) {
 TEST_F(StackUpdate, LeavesTyreMarksOnPlainGroundOnly) {
     const auto marks_at = [&](float column, float row) {
         cart.ground.display = cart.ground.paint;
-        follow(0, 2, (column - 7.5F) / 16, (row - 7.5F) / 16);
+        follow(0, 2, {(column - 7.5F) / 16, (row - 7.5F) / 16});
         return marks();
     };
     EXPECT_EQ(marks_at(5, 5), 0); // on foot

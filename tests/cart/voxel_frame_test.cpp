@@ -124,7 +124,7 @@ TEST(VoxelFrame, CuesLightUpWhatFewLampsLeaveDark) {
     stage.game.actors.assign(5, {});
     stage.game.voxel_cues.assign(3, {"hearth", "", 0, 0, 1, 1});
     EXPECT_EQ(lights(), 3U); // by day
-    stage.world.time_of_day = 0;
+    stage.world.time_of_day = TimeOfDay::night;
     EXPECT_EQ(lights(), 1U + 24 + 5 + 1);
     stage.game.actors.assign(60, {});
     EXPECT_EQ(lights(), 1U + 24 + 46);

@@ -188,7 +188,7 @@ TEST(VoxelWorldBuild, TheSunReachesTheWallsUnderTheEaves) {
 TEST(VoxelBackdrop, ChangesWithTheTimeOfDay) {
     VoxelWorld world(VoxelVolume(1, 1, 1));
     const auto corner = [&](uint8_t time_of_day) {
-        world.time_of_day = time_of_day;
+        world.time_of_day = TimeOfDay{time_of_day};
         voxel_cart::set_light_preset(world);
         return (*world.frame.background)[0];
     };
@@ -205,8 +205,9 @@ TEST(VoxelCartUpdate, TurnsOncePerPressToAViewThatIsWhole) {
     world.bake_view(0);
     world.rotation_queue = {1, 3, 2};
     Synth synth;
+    const CartGame game{{}};
     const auto update = [&](const Buttons& buttons) {
-        voxel_cart::update(world, false, buttons, synth, 1 / 30.0F, 0, 0, 0);
+        voxel_cart::update(world, game, buttons, synth, 1 / 30.0F);
     };
     const auto wait_for_turn = [&](const Buttons& held) {
         const uint8_t before = world.rotation;
@@ -244,8 +245,12 @@ TEST(VoxelCartUpdate, FollowsThePlayerWithinTheGround) {
     world.half_w = world.half_d = 20;
     world.create_view(0);
     Synth synth;
+    CartGame game{{}};
+    game.player.velocity = {1, 0};
     const auto follow = [&](float dt, float x, float y, float height = 0) {
-        voxel_cart::update(world, true, {}, synth, dt, x, y, height);
+        game.player.at = {x, y};
+        game.player.height = height;
+        voxel_cart::update(world, game, {}, synth, dt);
         return Vec2{world.camera_x, world.camera_y};
     };
     const VoxelView& view = world.views[0];

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint8_t OAK = 0, WILLOW = 1, BARE = 2, PINE = 3, BANYAN = 4, PALM = 5;
+using enum TreeKind;
 
 RenderContext drawn_tree(const TreeRecord& tree, uint32_t ink_tag = INK_FROM_PIXEL, float zoom = 10) {
     RenderContext context(60, 1, 0);
@@ -28,35 +28,35 @@ bool has_snow(const RenderContext& context) {
 } // namespace
 
 TEST(Tree, EveryKindStandsOnTheGroundAndCastsAShadow) {
-    struct { uint8_t kind; float height; } cases[] = {{OAK, 4.3F},  {WILLOW, 4.2F}, {BARE, 4},
-                                                      {PINE, 4.5F}, {BANYAN, 5.4F}, {PALM, 5.3F}};
+    struct { TreeKind kind; float height; } cases[] = {{oak, 4.3F},  {willow, 4.2F}, {bare, 4},
+                                                      {pine, 4.5F}, {banyan, 5.4F}, {palm, 5.3F}};
     for (auto [kind, height] : cases) {
         RenderContext context = drawn_tree({.kind = kind, .b2 = 126});
         std::vector<DrawnPixel> pixels = drawn_pixels(context);
         auto [lowest, highest] = std::ranges::minmax(pixels, {}, [](const DrawnPixel& p) { return p.world.z; });
-        EXPECT_NEAR(lowest.world.z, 0, 0.35F) << int{kind};
-        EXPECT_NEAR(highest.world.z, height, 0.5F) << int{kind};
-        EXPECT_TRUE(std::ranges::count(context.shadow_mask, 1) > 100) << int{kind};
+        EXPECT_NEAR(lowest.world.z, 0, 0.35F) << static_cast<int>(kind);
+        EXPECT_NEAR(highest.world.z, height, 0.5F) << static_cast<int>(kind);
+        EXPECT_TRUE(std::ranges::count(context.shadow_mask, 1) > 100) << static_cast<int>(kind);
     }
-    EXPECT_TRUE(drawn_pixels(drawn_tree({.kind = 6})).empty());
+    EXPECT_TRUE(drawn_pixels(drawn_tree({.kind = TreeKind{6}})).empty());
 }
 
 TEST(Tree, OnlyOaksWearTheRecordsColour) {
-    for (uint8_t kind : {OAK, WILLOW, PINE, BANYAN, PALM}) {
+    for (TreeKind kind : {oak, willow, pine, banyan, palm}) {
         TreeRecord plain = {.kind = kind, .b1 = 90, .b2 = 120, .b3 = 70};
         TreeRecord other = {.kind = kind, .b1 = 91, .b2 = 20, .b3 = 200};
         Canvas picture = drawn_tree(plain).frame_colour;
-        EXPECT_EQ(picture == drawn_tree(other).frame_colour, kind != OAK) << int{kind};
-        EXPECT_TRUE(picture == drawn_tree(plain).frame_colour) << int{kind};
+        EXPECT_EQ(picture == drawn_tree(other).frame_colour, kind != oak) << static_cast<int>(kind);
+        EXPECT_TRUE(picture == drawn_tree(plain).frame_colour) << static_cast<int>(kind);
     }
 }
 
 TEST(Tree, InkTagsBelongToTheCallerWhenItHasOne) {
     struct { TreeRecord tree; uint32_t active, drawn; } cases[] = {
-        {{.kind = OAK}, 0, INK_NEVER},
-        {{.kind = BARE}, 0, 0x5B261822},
-        {{.kind = BARE, .b1 = 1}, 0, 0x5B693C3A},
-        {{.kind = BARE}, 0x40102030, 0x40102030},
+        {{.kind = oak}, 0, INK_NEVER},
+        {{.kind = bare}, 0, 0x5B261822},
+        {{.kind = bare, .b1 = 1}, 0, 0x5B693C3A},
+        {{.kind = bare}, 0x40102030, 0x40102030},
     };
     for (const auto& [tree, active, drawn] : cases) {
         RenderContext context = drawn_tree(tree, active);
@@ -66,19 +66,19 @@ TEST(Tree, InkTagsBelongToTheCallerWhenItHasOne) {
 }
 
 TEST(Tree, SnowLiesOnlyWhereTheRecordSaysSo) {
-    for (uint8_t kind : {BARE, PINE}) {
-        EXPECT_FALSE(has_snow(drawn_tree({.kind = kind}))) << int{kind};
-        EXPECT_TRUE(has_snow(drawn_tree({.kind = kind, .b1 = 1}))) << int{kind};
+    for (TreeKind kind : {bare, pine}) {
+        EXPECT_FALSE(has_snow(drawn_tree({.kind = kind}))) << static_cast<int>(kind);
+        EXPECT_TRUE(has_snow(drawn_tree({.kind = kind, .b1 = 1}))) << static_cast<int>(kind);
     }
-    RenderContext pine = drawn_tree({.kind = PINE, .b1 = 1}, 0, 40);
-    Projected top = pine.project(0, 0, 4.56F);
-    EXPECT_TRUE(is_white(pine.frame_colour.at(static_cast<int>(top.x), static_cast<int>(top.y))));
+    RenderContext snowy = drawn_tree({.kind = pine, .b1 = 1}, 0, 40);
+    Projected top = snowy.project(0, 0, 4.56F);
+    EXPECT_TRUE(is_white(snowy.frame_colour.at(static_cast<int>(top.x), static_cast<int>(top.y))));
 }
 
 TEST(Tree, WillowStrandsStayOffTheGround) {
     RenderContext context(120, 0, 0);
     context.zoom = 60;
-    context.draw_tree({.kind = WILLOW}, 3, 0, 0, 0, 0.3F); // low enough for its strands to reach down
+    context.draw_tree({.kind = willow}, 3, 0, 0, 0, 0.3F); // low enough for its strands to reach down
     float lowest = 1;
     for (const DrawnPixel& pixel : drawn_pixels(context)) {
         bool leaf = colour::green(pixel.colour) > colour::red(pixel.colour);

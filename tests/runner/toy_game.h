@@ -56,7 +56,7 @@ struct ToyGame final : Game {
         return text::format("moves={}", moves);
     }
     Outcome outcome() const override { return Outcome::Playing; }
-    uint8_t select_owner() const override { return own_menu ? 2 : 0; }
+    SelectOwner select_owner() const override { return own_menu ? SelectOwner::Game : SelectOwner::Shell; }
     bool uses_y_button() const override { return true; }
     PauseMenu pause_items() const override {
         PauseMenu menu;

@@ -147,7 +147,7 @@ TEST(StackEffect, TakesWildNumbers) {
                 stack_engine::draw_effect({.life = a, .life_max = b, .size = b, .kind = kind}, canvas, CAMERA);
                 stack_engine::draw_particle({.x = a, .life = b, .life_max = a, .size = INT32_MAX}, canvas, CAMERA);
                 stack_engine::draw_headlight(canvas, a, b, b, a, 1);
-                stack_engine::draw_weather(canvas, kind, a);
+                stack_engine::draw_weather(canvas, TimeOfDay{kind}, a);
             }
         }
     }
@@ -156,7 +156,7 @@ TEST(StackEffect, TakesWildNumbers) {
 TEST(StackWeather, DrawsRainOrPetals) {
     const auto draw = [](uint8_t kind, float time) {
         Canvas canvas(BLACK);
-        stack_engine::draw_weather(canvas, kind, time);
+        stack_engine::draw_weather(canvas, TimeOfDay{kind}, time);
         return canvas;
     };
     EXPECT_EQ(changed(draw(2, 1), BLACK), 0);

@@ -143,5 +143,5 @@ void SampleStack::draw(Canvas& canvas, float yaw, float time) const {
                                      .outlined = i % 2 == 0},
                                     canvas, camera);
     }
-    stack_engine::draw_weather(canvas, light.glow > 0.5F ? 0 : 1, time);
+    stack_engine::draw_weather(canvas, light.glow > 0.5F ? TimeOfDay::night : TimeOfDay::sunset, time);
 }

@@ -1,5 +1,6 @@
 #include "engine/cart/core/backdrop.h"
 
+#include "engine/base/table.h"
 #include "engine/record/record.h"
 
 #include <algorithm>
@@ -15,11 +16,11 @@ struct FarColours {
     uint32_t front_ridge; // mountains and far pines, too
     uint32_t snow;
 };
-constexpr std::array<FarColours, 3> FAR_COLOURS = {{
-    {0x1B303C, 0x13242E, 0x6A8A9C},
-    {0x5C4258, 0x443248, 0xEAC8BE},
-    {0x6E8478, 0x566C62, 0xE4ECEE},
-}};
+constexpr auto FAR_COLOURS = table_by_kind<TimeOfDay::day, FarColours>({
+    {TimeOfDay::night, {0x1B303C, 0x13242E, 0x6A8A9C}},
+    {TimeOfDay::sunset, {0x5C4258, 0x443248, 0xEAC8BE}},
+    {TimeOfDay::day, {0x6E8478, 0x566C62, 0xE4ECEE}},
+});
 
 struct MidColours {
     uint32_t ridge;
@@ -27,11 +28,11 @@ struct MidColours {
     uint32_t rope;
     std::array<uint32_t, 3> houses; // the last is that of the roofs
 };
-constexpr std::array<MidColours, 3> MID_COLOURS = {{
-    {0x1A3030, 0x26443E, 0x1A322E, {0x1B2C34, 0x243842, 0x15222A}},
-    {0x4A4242, 0x685648, 0x343430, {0x4C3A44, 0x5C4650, 0x3E2E38}},
-    {0x466848, 0x628A56, 0x3A5838, {0x586656, 0x667462, 0x4C5A4C}},
-}};
+constexpr auto MID_COLOURS = table_by_kind<TimeOfDay::day, MidColours>({
+    {TimeOfDay::night, {0x1A3030, 0x26443E, 0x1A322E, {0x1B2C34, 0x243842, 0x15222A}}},
+    {TimeOfDay::sunset, {0x4A4242, 0x685648, 0x343430, {0x4C3A44, 0x5C4650, 0x3E2E38}}},
+    {TimeOfDay::day, {0x466848, 0x628A56, 0x3A5838, {0x586656, 0x667462, 0x4C5A4C}}},
+});
 
 // A layer that scrolls at another pace than the world is wider or narrower than the world, and still there at its end.
 uint32_t scaled_width(const core_cart::BackdropFacts& facts, float factor, float parallax, uint32_t least) {
@@ -155,16 +156,16 @@ void paint_wood(CoreLayer& layer, const MidColours& colours) {
 
 CoreLayer core_cart::paint_far_layer(const BackdropFacts& facts) {
     CoreLayer layer(scaled_width(facts, 0.45F, 0.28F, 400), 220, 0.28F, 0);
-    (facts.mountains ? paint_mountains : paint_hills)(layer, FAR_COLOURS[facts.style]);
+    (facts.mountains ? paint_mountains : paint_hills)(layer, FAR_COLOURS[static_cast<size_t>(facts.style)]);
     return layer;
 }
 
 CoreLayer core_cart::paint_mid_layer(const BackdropFacts& facts) {
     CoreLayer layer(scaled_width(facts, 0.72F, 0.56F, 440), 180, 0.56F, 0);
-    const MidColours& colours = MID_COLOURS[facts.style];
+    const MidColours& colours = MID_COLOURS[static_cast<size_t>(facts.style)];
     paint_ridge(layer, colours);
     if (facts.buildings && !facts.mountains && !facts.hills) {
-        paint_town(layer, colours, static_cast<TimeOfDay>(facts.style) != TimeOfDay::day);
+        paint_town(layer, colours, facts.style != TimeOfDay::day);
     } else {
         paint_wood(layer, colours);
     }
@@ -173,14 +174,14 @@ CoreLayer core_cart::paint_mid_layer(const BackdropFacts& facts) {
 }
 
 CoreLayer core_cart::paint_canopy_layer(const BackdropFacts& facts) {
-    constexpr std::array<std::array<uint32_t, 2>, 2> LEAVES = {{{0x0A1612, 0x1A3424}, {0x101C16, 0x263C28}}};
+    constexpr std::array<uint32_t, 2> BY_NIGHT = {0x0A1612, 0x1A3424}, AT_SUNSET = {0x101C16, 0x263C28};
     constexpr uint32_t REACH = 24; // rows: the leaves hang from the upper edge
     CoreLayer layer(scaled_width(facts, 1.2F, 1.2F, 400), 24, 1.2F, 0, REACH);
-    if (static_cast<TimeOfDay>(facts.style) == TimeOfDay::day) return layer; // they would be smudges on the light sky
+    if (facts.style == TimeOfDay::day) return layer; // they would be smudges on the light sky
     for (int32_t x = 64; x < static_cast<int32_t>(layer.width) - 64; x += 176) {
         const uint32_t h = hash32(static_cast<uint32_t>(x) ^ 0x55AA);
         layer.fill_foliage(x, 1, static_cast<int32_t>(18 + h % 14), static_cast<int32_t>(7 + (h >> 5) % 7),
-                           LEAVES[facts.style], 24, pixel_core::UNLIT, h);
+                           facts.style == TimeOfDay::night ? BY_NIGHT : AT_SUNSET, 24, pixel_core::UNLIT, h);
     }
     return layer;
 }

@@ -8,7 +8,7 @@ namespace core_cart {
 // What decides how the layers look.
 struct BackdropFacts {
     const CartRecord& record;
-    uint8_t style = 2;
+    TimeOfDay style = TimeOfDay::day;
     uint32_t world_width = FRAME_WIDTH;
     bool mountains = false; // props of these kinds
     bool hills = false;

@@ -176,9 +176,14 @@ struct Glass {
     uint8_t emission = 0;
     uint8_t material = 0;
 };
-// By style: night, sunset, day.
-constexpr std::array<Glass, 3> LIT_GLASS = {{{0xF4C46A, 104}, {0xF4C46A, 85}, {0xF4C46A, 31}}};
-constexpr std::array<Glass, 3> DARK_GLASS = {{{0x16242C, 0, SHINY}, {0x2A2434, 0, SHINY}, {0x48646E, 0, SHINY}}};
+constexpr auto LIT_GLASS = table_by_kind<TimeOfDay::day, Glass>({
+    {TimeOfDay::night, {0xF4C46A, 104}}, {TimeOfDay::sunset, {0xF4C46A, 85}}, {TimeOfDay::day, {0xF4C46A, 31}},
+});
+constexpr auto DARK_GLASS = table_by_kind<TimeOfDay::day, Glass>({
+    {TimeOfDay::night, {0x16242C, 0, SHINY}},
+    {TimeOfDay::sunset, {0x2A2434, 0, SHINY}},
+    {TimeOfDay::day, {0x48646E, 0, SHINY}},
+});
 
 void paint_window(const Building& house, int32_t x, int32_t row, const Glass& glass) {
     PropPainter& painter = house.painter;
@@ -207,7 +212,7 @@ void paint_balcony(const Building& house, int32_t row) {
 
 void paint_windows(const Building& house) {
     PropPainter& painter = house.painter;
-    const size_t style = std::min<size_t>(painter.facts.style, 2);
+    const size_t style = static_cast<size_t>(painter.facts.style);
     const int32_t count = house.width < 44 ? 1 : house.width < 68 ? 2 : 3;
     const int32_t pitch = house.width / (count + 1);
     bool glows = false; // one glow is enough for a building

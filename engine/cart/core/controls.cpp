@@ -1,7 +1,7 @@
+#include "engine/cart/cart_game.h"
 #include "engine/cart/core/backdrop.h"
 #include "engine/cart/core/looks.h"
 #include "engine/game/buttons.h"
-#include "engine/record/record.h"
 #include "engine/synth/synth.h"
 
 #include <algorithm>
@@ -16,40 +16,39 @@ void light_anew(PixelCore& core) {
     core.bounce_scroll.reset();
 }
 
-void set_style(CoreCart& cart, const CartRecord& record, uint8_t style) {
+void set_style(CoreCart& cart, const CartRecord& record, TimeOfDay style) {
     cart.style = style;
     PixelCore& core = cart.core;
-    core.palette = cart.palettes[style];
+    core.palette = cart.palettes[static_cast<size_t>(style)];
     // The leaves in front: each style has its own.
     if (!core.layers.empty()) core.layers.back() = core_cart::paint_canopy_layer({record, style, cart.world_width});
     core_cart::apply_style(core, style, cart.world_width, !cart.water_spans.empty());
     light_anew(core);
 }
 
-void change_style(CoreCart& cart, const CartRecord& record, Synth& synth, uint8_t style) {
-    set_style(cart, record, style);
+void change_style(CoreCart& cart, const CartRecord& record, Synth& synth, int steps) {
+    set_style(cart, record, static_cast<TimeOfDay>((static_cast<int>(cart.style) + steps) % 3));
     synth.push_tone(ToneWave::Triangle, 520, 660, 0.06F, 0.14F);
 }
 
 } // namespace
 
 void CoreCart::show_beginning(const CartRecord& record) {
-    const auto first_style = static_cast<uint8_t>(record.time_of_day);
-    if (style != first_style) set_style(*this, record, first_style);
+    if (style != record.time_of_day) set_style(*this, record, record.time_of_day);
     light_anew(core);
     camera_x = walk_phase = 0;
     facing = 1;
     moving = false;
 }
 
-void CoreCart::update_controls(const CartRecord& record, const Buttons& buttons, Synth& synth, float dt,
-                               float player_x, float vx) {
+void CoreCart::update_controls(const CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     if (buttons.pressed(&HeldButtons::r1)) {
-        change_style(*this, record, synth, static_cast<uint8_t>((style + 1) % 3));
+        change_style(*this, game.record, synth, 1);
     } else if (buttons.pressed(&HeldButtons::l1)) {
-        change_style(*this, record, synth, static_cast<uint8_t>((style + 2) % 3));
+        change_style(*this, game.record, synth, 2);
     }
 
+    const float vx = game.player.velocity.x;
     const float speed = std::fabs(vx);
     moving = speed > 0.15F;
     if (moving) {
@@ -58,7 +57,7 @@ void CoreCart::update_controls(const CartRecord& record, const Buttons& buttons,
     }
 
     const float last = std::max(static_cast<float>(world_width) - SCREEN, 0.0F);
-    const auto player = static_cast<float>(core_cart::world_column(record, world_width, player_x));
+    const auto player = static_cast<float>(core_cart::world_column(game.record, world_width, game.player.at.x));
     const float target = num::clamp(player - SCREEN / 2, 0.0F, last);
     camera_x += eased(6.5F, dt) * (target - camera_x);
 }

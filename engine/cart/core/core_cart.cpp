@@ -30,7 +30,7 @@ core_cart::BackdropFacts find_facts(const CartRecord& record) {
     };
     return {
         .record = record,
-        .style = static_cast<uint8_t>(record.time_of_day),
+        .style = record.time_of_day,
         .world_width = width_in_pixels(record.arena),
         .mountains = any({PropKind::mountain}),
         .hills = any({PropKind::hill}),
@@ -50,9 +50,10 @@ CoreCart CoreCart::bake(const CartRecord& record) {
     const core_cart::BackdropFacts facts = find_facts(record);
     CoreCart cart(PixelCore(core_cart::build_palette(record, facts.style)));
     cart.style = facts.style;
-    for (uint8_t style = 0; style < cart.palettes.size(); ++style) {
-        cart.palettes[style] = style == facts.style ? cart.core.palette
-                                                    : CorePalette::build(core_cart::build_palette(record, style));
+    for (size_t i = 0; i < cart.palettes.size(); ++i) {
+        const auto style = static_cast<TimeOfDay>(i);
+        cart.palettes[i] = style == facts.style ? cart.core.palette
+                                                : CorePalette::build(core_cart::build_palette(record, style));
     }
     cart.world_width = facts.world_width;
 

@@ -3,6 +3,7 @@
 // screen.
 #pragma once
 
+#include "engine/kit/weather.h"
 #include "engine/pixel_core/pixel_core.h"
 
 #include <array>
@@ -106,7 +107,7 @@ struct CoreCart {
     float walk_phase = 0;
     int32_t facing = 1;
     bool moving = false;
-    uint8_t style = 2; // 0 night, 1 sunset, 2 day
+    TimeOfDay style = TimeOfDay::day;
 
     explicit CoreCart(PixelCore with_palette) : core(std::move(with_palette)) {}
 
@@ -115,9 +116,7 @@ struct CoreCart {
 
     // As it looked after the bake (controls.cpp).
     void show_beginning(const CartRecord& record);
-    // `player_x` and `vx` in arena units (controls.cpp).
-    void update_controls(const CartRecord& record, const Buttons& buttons, Synth& synth, float dt, float player_x,
-                         float vx);
+    void update_controls(const CartGame& game, const Buttons& buttons, Synth& synth, float dt); // controls.cpp
     // Shows a part of a world wider than the screen: 0 its left end, 1 its right end.
     void look_at(float part);
     void draw(const CartGame& game, Canvas& canvas); // frame.cpp

@@ -15,9 +15,10 @@
 namespace core_cart {
 namespace {
 
-void draw_style_line(Canvas& canvas, uint8_t style) {
-    constexpr std::array<std::string_view, 3> LINES = {"L1/R1 Night", "L1/R1 Sunset", "L1/R1 Day"};
-    const std::string_view line = LINES[style];
+void draw_style_line(Canvas& canvas, TimeOfDay style) {
+    constexpr auto LINES = table_by_kind<TimeOfDay::day, std::string_view>(
+        {{TimeOfDay::night, "L1/R1 Night"}, {TimeOfDay::sunset, "L1/R1 Sunset"}, {TimeOfDay::day, "L1/R1 Day"}});
+    const std::string_view line = LINES[static_cast<size_t>(style)];
     font::draw_text(canvas, 354 - font::text_width(line), 6, line, 0xFFD0E4EC, 0xFF120E0C);
 }
 

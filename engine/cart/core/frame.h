@@ -14,8 +14,8 @@ struct CoreFrame {
     PixelCore& core = cart.core;
     uint32_t lit_lamps = 0;
 
-    bool is_night() const { return cart.style == 0; }
-    bool is_day() const { return cart.style == 2; }
+    bool is_night() const { return cart.style == TimeOfDay::night; }
+    bool is_day() const { return cart.style == TimeOfDay::day; }
     // How much lamps count.
     float darkness() const { return is_night() ? 1.0F : is_day() ? 0.14F : 0.78F; }
     float ground() const { return static_cast<float>(cart.ground_row); }

@@ -1,4 +1,5 @@
 // The ground of a lit 2-D cart: stones under a strip of grass, and water between stone banks.
+#include "engine/base/table.h"
 #include "engine/cart/core/backdrop.h"
 #include "engine/cart/core/tint.h"
 #include "engine/cart/scales.h"
@@ -16,7 +17,8 @@ using pixel_core::LEAFY, pixel_core::SHINY, pixel_core::WATERY;
 
 constexpr int32_t WATER_ROW = 220;
 constexpr int32_t TOP_ROW = 215; // of the grass and the banks
-constexpr std::array<uint32_t, 3> WATER_COLOURS = {0x102836, 0x263A4E, 0x245668};
+constexpr auto WATER_COLOURS = table_by_kind<TimeOfDay::day, uint32_t>(
+    {{TimeOfDay::night, 0x102836}, {TimeOfDay::sunset, 0x263A4E}, {TimeOfDay::day, 0x245668}});
 
 struct Ground {
     CoreLayer& layer;
@@ -126,7 +128,7 @@ CoreLayer core_cart::paint_ground_layer(const BackdropFacts& facts, CoreCart& ca
     const Ground ground{.layer = layer,
                         .base = packed(facts.record.arena.base),
                         .edge = packed(facts.record.arena.accent),
-                        .water = WATER_COLOURS[facts.style],
+                        .water = WATER_COLOURS[static_cast<size_t>(facts.style)],
                         .surface = weather == WeatherKind::rain || weather == WeatherKind::storm ? SHINY : uint8_t{0}};
     lay_stones(ground, facts);
     lay_strips(ground);

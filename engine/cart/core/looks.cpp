@@ -1,5 +1,6 @@
 #include "engine/cart/core/looks.h"
 
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/cart/core/sprite_art.h"
 #include "engine/cart/core/tint.h"
@@ -31,6 +32,7 @@ struct PaletteStyle {
     float ground_shade; // of the ground's colour
 };
 
+// Night, sunset, day.
 constexpr std::array<PaletteStyle, 3> PALETTE_STYLES = {{
     {{{0x070C14, 0x132430, 0x24424E, 0x48727C, 0x8EB8B8, 0xCCE4DC}, 12},
      {{0x0A1612, 0x1A3424, 0x305638, 0x58824E, 0x94B872}, 9},
@@ -96,8 +98,9 @@ struct LightStyle {
     LightBeam beam;
 };
 
-constexpr std::array<LightStyle, 3> LIGHT_STYLES = {{
-    {.sun = {274, 44},
+constexpr auto LIGHT_STYLES = table_by_kind<TimeOfDay::day, LightStyle>({
+    {TimeOfDay::night,
+     {.sun = {274, 44},
      .sun_radius = 18,
      .sun_color = 0xCCE4E0,
      .sky_top = 0x0A141E,
@@ -115,8 +118,9 @@ constexpr std::array<LightStyle, 3> LIGHT_STYLES = {{
      .bloom_strength = 1.15F,
      .exposure = 1.08F,
      .water_tint = {0.46F, 0.70F, 0.78F},
-     .beam = {175, 0, 24, 0.12F, 0.06F, 235, {0.1559F, 0.4793F, 0.4793F}, 0.14F, 124, 2}},
-    {.sun = {258, 96},
+     .beam = {175, 0, 24, 0.12F, 0.06F, 235, {0.1559F, 0.4793F, 0.4793F}, 0.14F, 124, 2}}},
+    {TimeOfDay::sunset,
+     {.sun = {258, 96},
      .sun_radius = 28,
      .sun_color = 0xFFD894,
      .sky_top = 0x20182E,
@@ -134,8 +138,9 @@ constexpr std::array<LightStyle, 3> LIGHT_STYLES = {{
      .bloom_strength = 1.05F,
      .exposure = 1.05F,
      .water_tint = {0.76F, 0.66F, 0.68F},
-     .beam = {224, 0, 28, -0.35F, 0.14F, 235, {1.0F, 0.4564F, 0.1500F}, 0.11F, 122, 3}},
-    {.sun = {72, 46},
+     .beam = {224, 0, 28, -0.35F, 0.14F, 235, {1.0F, 0.4564F, 0.1500F}, 0.11F, 122, 3}}},
+    {TimeOfDay::day,
+     {.sun = {72, 46},
      .sun_radius = 44,
      .sun_color = 0xFFF8E0,
      .sky_top = 0xB8CCB2,
@@ -153,8 +158,8 @@ constexpr std::array<LightStyle, 3> LIGHT_STYLES = {{
      .bloom_strength = 0.75F,
      .exposure = 1.04F,
      .water_tint = {0.68F, 0.84F, 0.88F},
-     .beam = {70, 0, 20, 0.45F, 0.08F, 245, {1.0F, 0.8714F, 0.5520F}, 0.16F, 122, 2}},
-}};
+     .beam = {70, 0, 20, 0.45F, 0.08F, 245, {1.0F, 0.8714F, 0.5520F}, 0.16F, 122, 2}}},
+});
 
 // --- Sprites ---
 
@@ -263,8 +268,8 @@ uint8_t paint_rank(PropKind kind) {
 
 } // namespace
 
-std::vector<uint32_t> core_cart::build_palette(const CartRecord& record, uint8_t style) {
-    const PaletteStyle& keys = PALETTE_STYLES[style];
+std::vector<uint32_t> core_cart::build_palette(const CartRecord& record, TimeOfDay style) {
+    const PaletteStyle& keys = PALETTE_STYLES[static_cast<size_t>(style)];
     const uint32_t base = packed(record.arena.base);
     const uint32_t shirt = packed(record.player.palette.shirt);
     const std::vector<uint32_t> ground = ramp({{keys.ground_dark, scaled(base, keys.ground_shade), base,
@@ -272,7 +277,7 @@ std::vector<uint32_t> core_cart::build_palette(const CartRecord& record, uint8_t
                                                10});
     const std::vector<uint32_t> leaves = ramp(keys.leaves);
     const std::vector<uint32_t> fire = ramp(keys.fire);
-    const LightStyle& light = LIGHT_STYLES[style];
+    const LightStyle& light = LIGHT_STYLES[static_cast<size_t>(style)];
     const std::array<std::vector<uint32_t>, 11> ramps = {
         ramp(keys.air),
         ground,
@@ -289,8 +294,8 @@ std::vector<uint32_t> core_cart::build_palette(const CartRecord& record, uint8_t
     return pixel_core::merge_palette(ramps, extra_colours(record));
 }
 
-void core_cart::apply_style(PixelCore& core, uint8_t style, uint32_t world_width, bool has_water) {
-    const LightStyle& light = LIGHT_STYLES[style];
+void core_cart::apply_style(PixelCore& core, TimeOfDay style, uint32_t world_width, bool has_water) {
+    const LightStyle& light = LIGHT_STYLES[static_cast<size_t>(style)];
     if (has_water) core.reflection = {220, 1.5F, light.water_tint};
     core.sun = light.sun;
     core.sun_radius = light.sun_radius;
@@ -311,7 +316,7 @@ void core_cart::apply_style(PixelCore& core, uint8_t style, uint32_t world_width
     core.exposure = light.exposure;
 
     core.beams.clear();
-    if (static_cast<TimeOfDay>(style) != TimeOfDay::day) {
+    if (style != TimeOfDay::day) {
         core.beams.push_back(light.beam);
         return;
     }

@@ -17,8 +17,8 @@ struct ItemLook {
 
 namespace core_cart {
 
-std::vector<uint32_t> build_palette(const CartRecord& record, uint8_t style);
-void apply_style(PixelCore& core, uint8_t style, uint32_t world_width, bool has_water);
+std::vector<uint32_t> build_palette(const CartRecord& record, TimeOfDay style);
+void apply_style(PixelCore& core, TimeOfDay style, uint32_t world_width, bool has_water);
 // The cart's own art for an entity, if it has any.
 const ArtEntry* find_entity_art(std::span<const ArtEntry> art, std::string_view name, uint8_t look_kind,
                                 uint8_t sub_kind);

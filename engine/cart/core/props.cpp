@@ -116,8 +116,9 @@ void paint_mountain(PropPainter& painter) {
 }
 
 void paint_hill(PropPainter& painter) {
-    constexpr std::array<uint32_t, 3> USUAL = {0x203A30, 0x585240, 0x5C8C4C}; // night, sunset, day
-    const uint32_t usual = USUAL[std::min<size_t>(painter.facts.style, 2)];
+    constexpr auto USUAL = table_by_kind<TimeOfDay::day, uint32_t>(
+        {{TimeOfDay::night, 0x203A30}, {TimeOfDay::sunset, 0x585240}, {TimeOfDay::day, 0x5C8C4C}});
+    const uint32_t usual = USUAL[static_cast<size_t>(painter.facts.style)];
     painter.layer.fill_ellipse(painter.x, painter.base + 6, painter.width(12, 48, 132) / 2, painter.height(14, 18, 44),
                                painter.colour == 0 ? usual : painter.colour, BevelProfile::Dome, 137, 0);
 }

@@ -1,5 +1,6 @@
 #include "engine/cart/core/frame.h"
 
+#include "engine/base/table.h"
 #include "engine/record/record.h"
 #include "engine/render/math.h"
 
@@ -181,8 +182,12 @@ void draw_smoke(CoreFrame& frame) {
         uint32_t fresh = 0;
         uint32_t old = 0;
     };
-    constexpr std::array<Shades, 3> BY_STYLE = {{{0x364A54, 0x223640}, {0x8E6C6A, 0x5C4252}, {0xC4CCC2, 0x9AA89E}}};
-    const Shades shades = BY_STYLE[frame.cart.style];
+    constexpr auto BY_STYLE = table_by_kind<TimeOfDay::day, Shades>({
+        {TimeOfDay::night, {0x364A54, 0x223640}},
+        {TimeOfDay::sunset, {0x8E6C6A, 0x5C4252}},
+        {TimeOfDay::day, {0xC4CCC2, 0x9AA89E}},
+    });
+    const Shades shades = BY_STYLE[static_cast<size_t>(frame.cart.style)];
     const float t = frame.time;
     for (size_t i = 0; i < frame.cart.smoke_points.size(); ++i) {
         const Vec2 chimney = frame.cart.smoke_points[i];

@@ -41,7 +41,7 @@ BuildingSpec building_spec(const CartRecord& record, const CartProp& prop, uint3
     spec.quoins = prop.corner_quoins;
     spec.ivy = prop.ivy || prop.condition == BuildingCondition::overgrown;
     spec.chimney = prop.style == BuildingStyle::plain && spec.roof_shape == RoofShape::gable && prop.floors == 1;
-    spec.cricket_cart = record.id == "querlin-championship";
+    spec.cricket_cart = record.is_championship();
 
     spec.wall_colour = rgb(prop.color);
     spec.roof_colour = rgb(prop.roof_color);

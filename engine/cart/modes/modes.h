@@ -18,9 +18,6 @@ std::vector<Popup> words_over(const CartGame& game);
 // What stands at the top of the picture: the room, the courier's chapter, whether a thief can be seen.
 std::optional<StatusSign> sign_of(const CartGame& game);
 
-// The id of the built-in cricket cart, which has a few things of its own.
-inline constexpr std::string_view CHAMPIONSHIP = "querlin-championship";
-
 // --- Boat delivery (courier.cpp, courier_hud.cpp) ---
 StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
                                 float camera_sin);

@@ -107,7 +107,9 @@ bool CartGame::has_unsaved_run() const {
     return got_on && phase != CartPhase::Camp && outcome() == Outcome::Playing;
 }
 
-uint8_t CartGame::select_owner() const { return record.wave_mode == WaveMode::survivor ? 2 : 0; }
+SelectOwner CartGame::select_owner() const {
+    return record.wave_mode == WaveMode::survivor ? SelectOwner::Game : SelectOwner::Shell;
+}
 
 bool CartGame::uses_y_button() const {
     return record.custom || record.tactics.has_value() || record.engine == RenderEngine::stack;

@@ -116,7 +116,7 @@ void update_end_screen(CartGame& game, const Buttons& buttons, Synth& synth, flo
     }
     if (game.end_timer < 0.8F) return;
     // Couriers land with B, right after their last parcel, too.
-    const bool b_has_other_work = game.id() == modes::CHAMPIONSHIP || game.record.mode == CartMode::boat;
+    const bool b_has_other_work = game.record.is_championship() || game.record.mode == CartMode::boat;
     const bool again = buttons.pressed(&HeldButtons::a) || (buttons.pressed(&HeldButtons::b) && !b_has_other_work);
     if (again) cart::restart_run(game);
 }
@@ -157,8 +157,8 @@ void update_battle(CartGame& game, const Buttons& buttons, Synth& synth, float d
         return num::clamp(at, -reach, reach);
     };
     const Vec2 focus = tactics::focus_point(game);
-    const float x = hold(focus.x, game.record.tactics->cols), z = hold(focus.y, game.record.tactics->rows);
-    game.stack_cart->update_orbit(game.record, game.score, game.defeated, dt, x, z, buttons, synth);
+    const Vec2 held = {hold(focus.x, game.record.tactics->cols), hold(focus.y, game.record.tactics->rows)};
+    game.stack_cart->update_orbit(game, held, buttons, synth, dt);
 }
 
 // Cricket and the courier have the frame for themselves.
@@ -180,18 +180,9 @@ StageState update_mode(CartGame& game, const RenderContext& context, const Butto
 }
 
 void update_engine_controls(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
-    const float speed = length(game.player.velocity);
-    if (game.stack_cart) {
-        game.stack_cart->update_follow(game.record, game.score, game.defeated, dt, game.player.at.x, game.player.at.y,
-                                       game.player.walk.heading, speed, buttons, synth);
-    }
-    if (game.core_cart) {
-        game.core_cart->update_controls(game.record, buttons, synth, dt, game.player.at.x, game.player.velocity.x);
-    }
-    if (game.voxel_world) {
-        voxel_cart::update(*game.voxel_world, speed > 0.2F, buttons, synth, dt, game.player.at.x, game.player.at.y,
-                           game.player.height + game.player.jump_height);
-    }
+    if (game.stack_cart) game.stack_cart->update_follow(game, buttons, synth, dt);
+    if (game.core_cart) game.core_cart->update_controls(game, buttons, synth, dt);
+    if (game.voxel_world) voxel_cart::update(*game.voxel_world, game, buttons, synth, dt);
 }
 
 // Whatever a cart, its script or a door puts into the depth of a side view comes to where the player walks.

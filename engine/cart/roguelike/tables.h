@@ -22,7 +22,9 @@ struct RogueHero {
     float size;
     float ability_cooldown;
     std::array<RGB, 6> palette; // accent, shirt, stripe, legs, hair, skin
-    std::array<uint8_t, 3> look; // hat, hair, garment
+    HatKind hat;
+    HairStyle hair;
+    Garment garment;
     HeroAbility ability;
 };
 
@@ -31,23 +33,22 @@ constexpr FigurePalette palette_of(const RogueHero& hero) {
     return {p[1], p[2], p[3], p[4], p[5]};
 }
 constexpr Outfit outfit_of(const RogueHero& hero) {
-    const auto [hat, hair, garment] = hero.look;
-    return {static_cast<HairStyle>(hair), static_cast<Garment>(garment), static_cast<HatKind>(hat), hero.palette[0]};
+    return {hero.hair, hero.garment, hero.hat, hero.palette[0]};
 }
 
 inline constexpr std::array<RogueHero, 4> HEROES = {{
     {"VIRA", "ROLL", 0, 4, 5.4F, 1, 0.54F, 1.12F, 2.0F,
      {{{72, 184, 118}, {44, 118, 76}, {236, 202, 108}, {58, 52, 46}, {112, 68, 36}, {224, 178, 140}}},
-     {5, 3, 4}, HeroAbility::Roll},
+     HatKind::scarf, HairStyle::braid, Garment::cape, HeroAbility::Roll},
     {"GORM", "CHARGE", 75, 6, 4.9F, 3, 0.56F, 1.28F, 2.4F,
      {{{224, 58, 52}, {164, 48, 48}, {226, 214, 188}, {62, 60, 72}, {42, 34, 30}, {212, 162, 124}}},
-     {4, 0, 5}, HeroAbility::Charge},
+     HatKind::helmet, HairStyle::plain, Garment::armor, HeroAbility::Charge},
     {"SERA", "BLINK", 160, 3, 5.7F, 1, 0.60F, 1.16F, 2.5F,
      {{{112, 224, 255}, {98, 54, 158}, {132, 226, 252}, {56, 42, 92}, {234, 230, 218}, {228, 188, 158}}},
-     {6, 1, 2}, HeroAbility::Blink},
+     HatKind::crown, HairStyle::long_hair, Garment::robe, HeroAbility::Blink},
     {"TARO", "KEG HOP", 280, 5, 4.6F, 2, 0.84F, 1.20F, 2.8F,
      {{{246, 152, 54}, {176, 98, 42}, {246, 212, 114}, {58, 50, 44}, {48, 36, 28}, {204, 152, 114}}},
-     {3, 5, 3}, HeroAbility::KegHop},
+     HatKind::turban, HairStyle::beard, Garment::apron, HeroAbility::KegHop},
 }};
 constexpr const RogueHero& hero_row(uint32_t hero) { return HEROES[hero % HEROES.size()]; }
 

@@ -180,7 +180,7 @@ constexpr OrchardTree TREES[] = {
 void paint_tree(RenderContext& context, const OrchardTree& tree) {
     if (is_outside_tile(context, {tree.x, tree.y}, tree.z - 1, tree.z + 6, 64)) return;
     const auto& [canopy, fruit, reach, height] = tree.kind;
-    context.draw_tree({0, canopy.r, canopy.g, canopy.b}, tree.seed, tree.x, tree.y, tree.z, tree.size);
+    context.draw_tree({::TreeKind::oak, canopy.r, canopy.g, canopy.b}, tree.seed, tree.x, tree.y, tree.z, tree.size);
     for (int k = 0; k < 6; ++k) {
         const float angle = static_cast<float>(tree.seed) + static_cast<float>(k) * math::PI / 3;
         context.draw_ball(fruit, BallFinish::Gloss, tree.x + reach * tree.size * std::cos(angle),

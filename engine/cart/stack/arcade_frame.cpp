@@ -26,14 +26,14 @@ struct Scene {
     const StackCart& cart;
     Canvas& canvas;
 
-    Vec2 project(float x, float z) const { return cart.camera.project(UNIT * x, UNIT * z); }
+    Vec2 project(float x, float y) const { return cart.camera.project(UNIT * x, UNIT * y); }
     void draw(const RotationSet& sprites, const DrawItem& item) const {
         draw_turned(canvas, sprites, item.angle, item.x, item.y, cart.light.shadow_shade);
     }
 };
 
 void draw_lamp_glows(const Scene& scene) {
-    if (scene.cart.palette_style == 2) return;
+    if (scene.cart.palette_style == TimeOfDay::day) return;
     for (const CartProp& prop : scene.game.record.props) {
         if (prop.kind != PropKind::lamp && prop.kind != PropKind::lantern_post) continue;
         const Vec2 at = scene.project(prop.x, prop.y);

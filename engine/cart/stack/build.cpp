@@ -326,8 +326,9 @@ void StackCart::bake_wheels() {
 }
 
 void StackCart::apply_palette_style(const CartRecord& record) {
-    if (palette_style >= stack_engine::SKY_LIGHTS.size()) stop_program("unknown palette style of a sprite-stack cart");
-    light = stack_engine::SKY_LIGHTS[palette_style];
+    const auto style = static_cast<size_t>(palette_style);
+    if (style >= stack_engine::SKY_LIGHTS.size()) stop_program("unknown palette style of a sprite-stack cart");
+    light = stack_engine::SKY_LIGHTS[style];
     pending_steps = stack_cart::plan_build_steps(record, vehicle);
     std::ranges::reverse(pending_steps);
     building.reset();

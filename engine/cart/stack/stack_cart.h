@@ -1,6 +1,7 @@
 // A cart on the sprite-stack engine.
 #pragma once
 
+#include "engine/kit/weather.h"
 #include "engine/render/canvas.h"
 #include "engine/stack_engine/bake.h"
 #include "engine/stack_engine/draw.h"
@@ -34,8 +35,8 @@ struct StackCart {
     GroundMap ground;
     StackCamera camera;
     StackLight light; // of the palette style
-    uint8_t palette_style = 2; // 0 night, 1 sunset, 2 day
-    bool vehicle = false;      // the player drives
+    TimeOfDay palette_style = TimeOfDay::day;
+    bool vehicle = false; // the player drives
     std::vector<StackParticle> particles;
     std::vector<StackEffect> effects;
 
@@ -94,10 +95,8 @@ struct StackCart {
     void run_build_steps(const CartRecord& record, uint32_t budget);
 
     // The view circles the focus of a battle, or follows the player (update.cpp).
-    void update_orbit(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float focus_x,
-                      float focus_z, const Buttons& buttons, Synth& synth);
-    void update_follow(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float player_x,
-                       float player_z, float heading, float speed, const Buttons& buttons, Synth& synth);
+    void update_orbit(const CartGame& game, Vec2 focus, const Buttons& buttons, Synth& synth, float dt);
+    void update_follow(const CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 
     // A battle's frame (battle_frame.cpp).
     void draw(const CartGame& game, Canvas& canvas) const;

@@ -1,6 +1,7 @@
 #include "engine/cart/stack/stack_cart.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/cart_game.h"
 #include "engine/cart/scales.h"
 #include "engine/game/buttons.h"
 #include "engine/render/colour.h"
@@ -20,7 +21,8 @@ constexpr uint32_t BUILD_BUDGET = 24; // of a frame, in small sprites
 bool choose_palette_style(StackCart& cart, const CartRecord& record, const Buttons& buttons, Button back,
                           Button forward) {
     if (!buttons.pressed(back) && !buttons.pressed(forward)) return false;
-    cart.palette_style = static_cast<uint8_t>((cart.palette_style + (buttons.pressed(back) ? 2 : 1)) % 3);
+    const int steps = buttons.pressed(back) ? 2 : 1;
+    cart.palette_style = static_cast<TimeOfDay>((static_cast<int>(cart.palette_style) + steps) % 3);
     cart.apply_palette_style(record);
     return true;
 }
@@ -81,6 +83,15 @@ void add_reward_flash(StackCart& cart, Vec2 at, uint32_t score, uint32_t progres
                             .kind = static_cast<uint8_t>(progressed ? 4 : 5)});
 }
 
+bool has_new_best(const StackCart& cart, const CartGame& game) {
+    return game.score > cart.seen_score || game.defeated > cart.seen_progress;
+}
+
+void remember_best(StackCart& cart, const CartGame& game) {
+    cart.seen_score = game.score;
+    cart.seen_progress = game.defeated;
+}
+
 // --- The player on the ground ---
 
 void lean_into_turn(StackCart& cart, float heading, float speed, float dt) {
@@ -113,49 +124,49 @@ void raise_dust(StackCart& cart, Vec2 at, float heading, float dt) {
 
 } // namespace
 
-void StackCart::update_orbit(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float focus_x,
-                             float focus_z, const Buttons& buttons, Synth& synth) {
-    continue_build(*this, record);
+void StackCart::update_orbit(const CartGame& game, Vec2 focus, const Buttons& buttons, Synth& synth, float dt) {
+    continue_build(*this, game.record);
     if (buttons.pressed(&HeldButtons::l1) || buttons.pressed(&HeldButtons::r1)) {
         const float turn = buttons.pressed(&HeldButtons::l1) ? -DIAGONAL : DIAGONAL;
         target_yaw = positive_angle(target_yaw + turn);
         synth.sfx_ui_click(false);
     }
-    if (choose_palette_style(*this, record, buttons, &HeldButtons::l2, &HeldButtons::r2)) synth.sfx_ui_click(true);
+    if (choose_palette_style(*this, game.record, buttons, &HeldButtons::l2, &HeldButtons::r2)) synth.sfx_ui_click(true);
 
-    const Vec2 focus = Vec2{focus_x, focus_z} * cart::STACK_SCALE;
+    focus = focus * cart::STACK_SCALE;
     camera.move_toward(focus, eased(7.5F, dt));
     camera.turn_toward(target_yaw, eased(7, dt));
-    if (score > seen_score || progress > seen_progress) {
-        const uint32_t colour = progress > seen_progress ? PROGRESS_COLOUR : colour::pixel(255, 224, 96);
-        add_burst(*this, ORBIT_BURST, focus, score, colour);
-        seen_score = score;
-        seen_progress = progress;
+    if (has_new_best(*this, game)) {
+        const uint32_t colour = game.defeated > seen_progress ? PROGRESS_COLOUR : colour::pixel(255, 224, 96);
+        add_burst(*this, ORBIT_BURST, focus, game.score, colour);
+        remember_best(*this, game);
     }
     stack_engine::age_particles(particles, dt);
 }
 
-void StackCart::update_follow(const CartRecord& record, uint32_t score, uint32_t progress, float dt, float player_x,
-                              float player_z, float heading, float speed, const Buttons& buttons, Synth& synth) {
-    continue_build(*this, record);
-    if (choose_palette_style(*this, record, buttons, &HeldButtons::l1, &HeldButtons::r1)) synth.sfx_ui_click(false);
+void StackCart::update_follow(const CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+    continue_build(*this, game.record);
+    if (choose_palette_style(*this, game.record, buttons, &HeldButtons::l1, &HeldButtons::r1)) {
+        synth.sfx_ui_click(false);
+    }
     if (buttons.pressed(&HeldButtons::y)) {
         fixed_view = fixed_view == 0 ? 1 : 0;
         synth.sfx_ui_click(true);
     }
 
-    const Vec2 player = Vec2{player_x, player_z} * cart::STACK_SCALE;
+    const Vec2 player = game.player.at * cart::STACK_SCALE;
+    const float heading = game.player.walk.heading;
+    const float speed = length(game.player.velocity);
     camera.move_toward(player, eased(8, dt));
     camera.turn_toward(fixed_view != 0 ? DIAGONAL : -math::PI / 2 - heading, eased(4.5F, dt));
     lean_into_turn(*this, heading, speed, dt);
     if (speed > 1.8F && vehicle) ground.stain(player.x, player.y, 205, 230);
     if (speed > 0.65F) raise_dust(*this, player, heading, dt);
-    if (score > seen_score || progress > seen_progress) {
-        const uint32_t colour = progress > seen_progress ? PROGRESS_COLOUR : colour::pixel(98, 244, 255);
-        add_reward_flash(*this, player, score, progress, colour);
-        add_burst(*this, FOLLOW_BURST, player, score, colour);
-        seen_score = score;
-        seen_progress = progress;
+    if (has_new_best(*this, game)) {
+        const uint32_t colour = game.defeated > seen_progress ? PROGRESS_COLOUR : colour::pixel(98, 244, 255);
+        add_reward_flash(*this, player, game.score, game.defeated, colour);
+        add_burst(*this, FOLLOW_BURST, player, game.score, colour);
+        remember_best(*this, game);
     }
     stack_engine::age_particles(particles, dt);
     stack_engine::age_effects(effects, dt);

@@ -193,7 +193,7 @@ void draw_actor_figure(const ActorView& view) {
     const Actor& actor = view.actor;
     const bool battle = view.game.tactics.has_value();
     const float scale = battle ? std::fmax(1.04F * view.scale, 0.95F) : std::fmax(view.scale, 0.86F);
-    const bool in_the_stand = view.game.id() == modes::CHAMPIONSHIP && view.entity.role == EntityRole::npc &&
+    const bool in_the_stand = view.game.record.is_championship() && view.entity.role == EntityRole::npc &&
                               actor.height > STAND_HEIGHT;
 
     Outfit outfit = view.entity.outfit;

@@ -247,7 +247,7 @@ bool is_inside_ragged_edge(const CartRecord& record, const GroundPoint& point) {
 uint32_t ground_colour(const CartRecord& record, const GroundPoint& point, uint8_t& material) {
     const GroundStyle& style = GROUND_STYLES[static_cast<size_t>(record.arena.ground)];
     if (record.mode == CartMode::cricket) { // has its field here: most of its ground is no lawn, which is dear
-        if (record.id == "querlin-championship") {
+        if (record.is_championship()) {
             if (const uint32_t street = cricket_street(point, material)) return street;
         }
         material = style.material;

@@ -25,7 +25,7 @@ namespace {
 using colour::rgb;
 
 // The one street with power lines that lead out of sight and with flower beds.
-bool is_cricket_street(const CartRecord& record) { return record.id == "querlin-championship"; }
+bool is_cricket_street(const CartRecord& record) { return record.is_championship(); }
 
 // A prop that is being drawn.
 struct Thing {
@@ -94,7 +94,7 @@ void draw_tree(const Thing& thing) {
     const CartProp& prop = thing.prop;
     const float scale = cart::oak_scale(prop);
     if (!cart::has_swaying_leaves(prop)) {
-        const TreeRecord oak = {0, prop.color.r, prop.color.g, prop.color.b};
+        const TreeRecord oak = {TreeKind::oak, prop.color.r, prop.color.g, prop.color.b};
         thing.context.draw_tree(oak, 37 * thing.index + 11, prop.x, prop.y, prop.z, scale);
         return;
     }
@@ -109,12 +109,17 @@ void draw_tree(const Thing& thing) {
 
 void draw_pine(const Thing& thing) {
     const bool snow = thing.record.weather == WeatherKind::snow;
-    draw_kind_of_tree(thing, {3, snow}, 0.6F, 1.45F, 23 * thing.index + 5);
+    draw_kind_of_tree(thing, {TreeKind::pine, snow}, 0.6F, 1.45F, 23 * thing.index + 5);
 }
-void draw_willow(const Thing& thing) { draw_kind_of_tree(thing, {1}, 0.6F, 1.4F, 29 * thing.index + 7); }
-void draw_banyan(const Thing& thing) { draw_kind_of_tree(thing, {4}, 0.7F, 1.4F, 31 * thing.index + 11); }
+void draw_willow(const Thing& thing) {
+    draw_kind_of_tree(thing, {TreeKind::willow}, 0.6F, 1.4F, 29 * thing.index + 7);
+}
+void draw_banyan(const Thing& thing) {
+    draw_kind_of_tree(thing, {TreeKind::banyan}, 0.7F, 1.4F, 31 * thing.index + 11);
+}
 void draw_palm(const Thing& thing) {
-    const TreeRecord palm = {.kind = 5, .lean_x = thing.index % 2 == 0 ? 0.35F : -0.35F, .lean_y = 0.2F};
+    const float lean = thing.index % 2 == 0 ? 0.35F : -0.35F;
+    const TreeRecord palm = {.kind = TreeKind::palm, .lean_x = lean, .lean_y = 0.2F};
     draw_kind_of_tree(thing, palm, 0.6F, 1.4F, 37 * thing.index + 13);
 }
 

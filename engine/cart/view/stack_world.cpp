@@ -169,7 +169,7 @@ GroundMap paint_stack_ground(const CartRecord& record) {
 
 bool show_beginning(StackCart& cart, const CartRecord& record) {
     constexpr float DIAGONAL = math::PI / 4;
-    if (cart.palette_style != static_cast<uint8_t>(record.time_of_day) || cart.is_building()) return false;
+    if (cart.palette_style != record.time_of_day || cart.is_building()) return false;
     cart.ground.display = cart.ground.paint;
     cart.camera = {.yaw = DIAGONAL, .squash = record.tactics ? 0.68F : 0.74F, .screen_x = 180, .screen_y = 151.2F};
     cart.target_yaw = DIAGONAL;
@@ -183,7 +183,7 @@ bool show_beginning(StackCart& cart, const CartRecord& record) {
 
 std::unique_ptr<StackCart> build_stack_world(const CartRecord& record) {
     auto cart = std::make_unique<StackCart>(paint_stack_ground(record));
-    cart->palette_style = static_cast<uint8_t>(record.time_of_day);
+    cart->palette_style = record.time_of_day;
     show_beginning(*cart, record);
     cart->vehicle = is_vehicle_cart(record);
     for (uint32_t i = 0; i < record.entities.size(); ++i) {

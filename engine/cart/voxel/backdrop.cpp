@@ -79,8 +79,8 @@ constexpr LightPreset NIGHT = {
               {166, 20, {0x1E, 0x24, 0x40}, 0.35F}}},
 };
 
-const LightPreset& preset_of(uint8_t time_of_day) {
-    return time_of_day == 2 ? DAY : time_of_day == 1 ? SUNSET : NIGHT;
+const LightPreset& preset_of(TimeOfDay time) {
+    return time == TimeOfDay::day ? DAY : time == TimeOfDay::sunset ? SUNSET : NIGHT;
 }
 
 // --- The picture: three floats for each pixel, from 0 to 255 ---

@@ -284,7 +284,7 @@ VoxelWorld build_world(const CartRecord& record) {
     world.windmill_hubs = std::move(build.windmill_hubs);
     world.half_w = build.half_w;
     world.half_d = build.half_h;
-    world.time_of_day = static_cast<uint8_t>(record.time_of_day);
+    world.time_of_day = record.time_of_day;
     set_light_preset(world);
 
     // The first frame needs one view; the others are baked during play.

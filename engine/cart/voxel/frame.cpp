@@ -97,7 +97,7 @@ void add_player(const CartGame& game, const VoxelWorld& world, Objects& objects,
                                         strides ? world.player_stride_model : world.player_model,
                                         world.rotation + quarter_turns(game.player.walk.heading));
     // Above the head: what it lights most is the player, not the ground.
-    if (world.time_of_day == 0) add_glow(model, 20, {0.8F, 0.68F, 0.5F}, 44, lights);
+    if (world.time_of_day == TimeOfDay::night) add_glow(model, 20, {0.8F, 0.68F, 0.5F}, 44, lights);
     if (game.player.hurt_timer > 0 && num::to_i32(20 * game.clock) % 2 == 0) return; // blinks
     objects.push(model);
 }
@@ -116,19 +116,19 @@ void add_actors(const CartGame& game, const VoxelWorld& world, Objects& objects,
                                              voxel_height(actor.height + actor.hop_height + lift),
                                              world.entity_models[actor.entity], world.rotation + quarter_turns(angle));
         objects.push(object);
-        if (hovers && world.time_of_day != 2) {
+        if (hovers && world.time_of_day != TimeOfDay::day) {
             const auto channel = [](uint8_t value) { return static_cast<float>(value) / 400; };
             const std::array<float, 3> colour = {channel(entity.color.r), channel(entity.color.g),
                                                  channel(entity.color.b)};
             add_glow(object, HALF_MODEL, colour, 22, lights);
-        } else if (!hovers && world.time_of_day == 0) {
+        } else if (!hovers && world.time_of_day == TimeOfDay::night) {
             add_glow(object, HALF_MODEL, FAINT_LIGHT, 12, lights);
         }
     }
 }
 
 void add_lamps(const VoxelWorld& world, Lights& lights) {
-    if (world.time_of_day == 2) return;
+    if (world.time_of_day == TimeOfDay::day) return;
     for (size_t i = 0; i < std::min(world.effect_points.size(), LAMP_LIMIT); ++i) {
         const Vec3& point = world.effect_points[i];
         const Vec2 at = turned(world, {point.x, point.z});

@@ -1,5 +1,6 @@
 // The voxel engine's share of a frame: turning the view, baking a little, following the player.
 #include "engine/base/number.h"
+#include "engine/cart/cart_game.h"
 #include "engine/cart/voxel/voxel_cart.h"
 #include "engine/game/buttons.h"
 #include "engine/synth/synth.h"
@@ -44,8 +45,9 @@ void turn_when_baked(VoxelWorld& world) {
     world.forget_camera();
 }
 
-void follow(VoxelWorld& world, float dt, float x, float y, float height) {
-    const Vec2 player = picture_point(world, {x, y});
+void follow(VoxelWorld& world, const CartGame& game, float dt) {
+    const Vec2 player = picture_point(world, game.player.at);
+    const float height = game.player.height + game.player.jump_height;
     const Vec2 target = scroll_on_ground(world, {player.x - 180, player.y - 12 * height - 177}, 43);
     if (std::isnan(world.camera_x)) {
         world.camera_x = target.x;
@@ -59,8 +61,7 @@ void follow(VoxelWorld& world, float dt, float x, float y, float height) {
 
 } // namespace
 
-void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth, float dt, float x, float y,
-            float height) {
+void update(VoxelWorld& world, const CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     if (const int quarters = turn_asked(buttons)) {
         world.turns_to_make = static_cast<uint8_t>((world.turns_to_make + quarters) % 4);
         synth.push_tone(ToneWave::Triangle, 440, 620, 0.08F, 0.12F);
@@ -68,8 +69,8 @@ void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth
     bake_sides(world);
     turn_when_baked(world);
     num::count_down(world.turn_timer, dt);
-    if (moving) world.walk_phase += 9 * dt;
-    follow(world, dt, x, y, height);
+    if (length(game.player.velocity) > 0.2F) world.walk_phase += 9 * dt;
+    follow(world, game, dt);
 }
 
 } // namespace voxel_cart

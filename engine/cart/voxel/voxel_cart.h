@@ -18,8 +18,7 @@ struct ScreenPoint {
 namespace voxel_cart {
 
 VoxelWorld build_world(const CartRecord& record); // build.cpp
-void update(VoxelWorld& world, bool moving, const Buttons& buttons, Synth& synth, float dt, float x, float y,
-            float height);
+void update(VoxelWorld& world, const CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 // The voxel column under a point of the cart's ground, as x and z, and where the present view has a column.
 Vec2 column_at(const VoxelWorld& world, float x, float y);
 Vec2 turned(const VoxelWorld& world, Vec2 column);
