@@ -1,5 +1,6 @@
 #include "app/menus/library.h"
 
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
@@ -20,7 +21,10 @@ struct Tab {
     std::string_view word;
     int x, width;
 };
-constexpr Tab TABS[]{{"Enlarged", 11, 54}, {"Grid", 67, 32}, {"List", 101, 32}}; // by LibraryView
+constexpr auto TABS = table_by_kind<LibraryView::List, Tab>({
+    {LibraryView::Enlarged, {"Enlarged", 11, 54}}, {LibraryView::Grid, {"Grid", 67, 32}},
+    {LibraryView::List, {"List", 101, 32}},
+});
 
 // A button of the bar with a word or a sign on it.
 void draw_bar_button(Canvas& canvas, const Tab& tab, bool on, uint32_t colour) {

@@ -206,10 +206,10 @@ void draw_blend(Card& card, const Content& content) {
     put_footer(card, 12, 296, 360, content.text, {title, second, second}, content.logo);
 }
 
-// In the order of CardStyle.
-constexpr std::array<void (*)(Card&, const Content&), SHARE_FRAMES.size()> STYLES = {
-    draw_paper, draw_handheld, draw_film, draw_clean, draw_edge, draw_blend,
-};
+constexpr auto STYLES = table_by_kind<CardStyle::Blend, void (*)(Card&, const Content&)>({
+    {CardStyle::Paper, draw_paper}, {CardStyle::Handheld, draw_handheld}, {CardStyle::Film, draw_film},
+    {CardStyle::Clean, draw_clean}, {CardStyle::Edge, draw_edge}, {CardStyle::Blend, draw_blend},
+});
 
 // --- Files ---
 

@@ -1,6 +1,7 @@
 // Share cards: a frame of a game, dressed up for posting, with its title, its author and a tag line.
 #pragma once
 
+#include "engine/base/table.h"
 #include "engine/render/canvas.h"
 
 #include <array>
@@ -37,7 +38,10 @@ struct CardLook {
 };
 
 inline constexpr std::array<std::string_view, 5> SHARE_ROWS = {"Frame", "Look", "Moment", "Tag", "Logo"};
-inline constexpr std::array<std::string_view, 6> SHARE_FRAMES = {"Paper", "Handheld", "Film", "Clean", "Edge", "Blend"};
+inline constexpr auto SHARE_FRAMES = table_by_kind<CardStyle::Blend, std::string_view>({
+    {CardStyle::Paper, "Paper"}, {CardStyle::Handheld, "Handheld"}, {CardStyle::Film, "Film"},
+    {CardStyle::Clean, "Clean"}, {CardStyle::Edge, "Edge"}, {CardStyle::Blend, "Blend"},
+});
 inline constexpr std::array<CardLook, 5> SHARE_LOOKS = {{
     {"Cream", 0xFFC2DDE8, 0xFF191B1C, 0xFF3E4F2F, 0xFF191B1C, 0xFF3E4F2F, 0xFF5F707A},
     {"Forest", 0xFF3E4F2F, 0xFF1E2618, 0xFF28321E, 0xFFD6ECF4, 0xFFA0DEC9, 0xFF96B096},
@@ -59,8 +63,10 @@ struct Size {
     uint32_t width;
     uint32_t height;
 };
-// In the order of CardStyle.
-inline constexpr std::array<Size, 6> SIZES = {{{384, 346}, {384, 346}, {384, 346}, {360, 280}, {360, 310}, {384, 328}}};
+inline constexpr auto SIZES = table_by_kind<CardStyle::Blend, Size>({
+    {CardStyle::Paper, {384, 346}}, {CardStyle::Handheld, {384, 346}}, {CardStyle::Film, {384, 346}},
+    {CardStyle::Clean, {360, 280}}, {CardStyle::Edge, {360, 310}}, {CardStyle::Blend, {384, 328}},
+});
 
 // The card's pixels row by row.
 std::vector<uint32_t> render(const Canvas& frame, const ShareChoices& choices, std::string_view title,

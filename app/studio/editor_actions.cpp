@@ -100,7 +100,6 @@ StudioExit open_version(StudioState& studio, EditorAction& action, Synth&) {
     return {};
 }
 
-// By EditorAction::Kind.
 using Runner = StudioExit (*)(StudioState&, EditorAction&, Synth&);
 constexpr auto RUNNERS = table_by_kind<EditorAction::Kind::OpenVersion, Runner>({
     {EditorAction::Kind::None, do_nothing},

@@ -64,7 +64,6 @@ struct FakeGame : Game {
     bool has_save_game() const override { return saves; }
     bool is_autosaved() const override { return id_ == "grellmoor"; }
     bool has_state_slots() const override { return saves; }
-    bool is_autosaved() const override { return id_ == "grellmoor"; }
     bool has_unsaved_run() const override { return long_run; }
 
 private:
