@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <span>
 
 namespace {
@@ -423,6 +424,17 @@ void RenderContext::cast_shadow_blob(uint8_t intensity, float x, float y, float 
     cast_shadow(*this, {intensity, {x, y, ground_height}, height, radius, softness}, rows);
 }
 
+namespace {
+
+// Whether none of four neighbours in the shadow mask is 0.
+bool are_shaded(const uint8_t* masks) {
+    uint32_t four = 0;
+    std::memcpy(&four, masks, sizeof four);
+    return ((four - 0x01010101U) & ~four & 0x80808080U) == 0;
+}
+
+} // namespace
+
 void cast_shadow(RenderContext& context, const ShadowBlob& blob, FrameRows part) {
     if (RENDER_SETTINGS.shadow_pct == 0) return;
     constexpr float NEARER = 1.5F; // what stands three quarters of a unit above the shadow's ground hides it
@@ -442,15 +454,21 @@ void cast_shadow(RenderContext& context, const ShadowBlob& blob, FrameRows part)
         squares[static_cast<size_t>(px)] = dx * dx;
     }
     const float row_depth = context.elev_cos / (context.zoom * context.elev_sin); // of level ground, from row to row
+    const uint8_t intensity = blob.intensity;
     for (int py = rows.first; py <= rows.last; ++py) {
         const float down = static_cast<float>(py) + 0.5F - centre.y;
         const float dy = down / half_height;
         const float before_it = centre.depth + down * row_depth + NEARER;
+        uint8_t* const masks = &context.shadow_mask.at(0, py);
+        const float* const depths = &context.static_depth.at(0, py);
         for (int px = columns.first; px <= columns.last; ++px) {
-            uint8_t& mask = context.shadow_mask.at(px, py);
-            if (mask >= blob.intensity) continue; // a tree's leaves shade the same ground many times over
+            if (masks[px] >= intensity) { // a tree's leaves shade the same ground many times over
+                if (intensity == 1 && px + 4 <= columns.last && are_shaded(masks + px + 1)) px += 4;
+                continue;
+            }
+            if (!(depths[px] <= before_it)) continue;
             if (dy * dy + squares[static_cast<size_t>(px)] + dither * math::dither(px, py) > 1.0F) continue;
-            if (context.static_depth.at(px, py) <= before_it) mask = blob.intensity;
+            masks[px] = intensity;
         }
     }
 }

@@ -66,25 +66,36 @@ namespace {
 
 // How far a cluster leans along x, in world units. High leaves move more. A height that is no number counts as low.
 float lean_of(const AnimatedSprite& sprite, float time, float strength) {
-    const float reach = std::fmin(std::fmax((sprite.z - 2.5F) / 3, 0.3F), 1.0F);
+    const float height = (sprite.z - 2.5F) / 3;
+    const float reach = height > 0.3F ? std::min(height, 1.0F) : 0.3F;
     const float breeze = std::sin(0.9F * time + 0.5F * sprite.x + 0.7F * sprite.z) +
                          0.55F * std::sin(2.3F * time + 1.7F * static_cast<float>(sprite.seed));
     return reach * ((strength - 1) * 0.7F + strength * breeze);
 }
 
-// The fragments of a sprite come from top to bottom.
+// The row on which the middle of its shadow falls when there is no wind.
+float shadow_row(const RenderContext& context, const AnimatedSprite& sprite) {
+    const float x = sprite.x + sprite.z * context.shadow_dx;
+    const float y = sprite.y + sprite.z * context.shadow_dy;
+    return context.project(x, y, context.ground_height).y;
+}
+
+// The fragments of a sprite come from top to bottom, and some lie in those rows.
 void draw_fragments(RenderContext& context, const AnimatedSprite& sprite, int dx, int dy, bool tagged, FrameRows rows) {
     uint32_t* const colours = context.frame_colour.data();
     uint32_t* const tags = context.frame_tags.data();
     float* const depths = context.frame_depth.data();
-    for (const Fragment& fragment : sprite.fragments) {
-        const int x = fragment.x + dx;
-        const int y = fragment.y + dy;
-        if (y < rows.first || y >= rows.end || x < 0 || x >= FRAME_WIDTH) continue;
-        const int pixel = y * FRAME_WIDTH + x;
-        if (!(fragment.depth > depths[pixel])) continue;
-        depths[pixel] = fragment.depth;
-        colours[pixel] = fragment.colour;
+    const Fragment* first = sprite.fragments.data();
+    const Fragment* end = first + sprite.fragments.size();
+    while (first->y + dy < rows.first) ++first;
+    while (end[-1].y + dy >= rows.end) --end;
+    for (const Fragment* fragment = first; fragment < end; ++fragment) {
+        const int x = fragment->x + dx;
+        if (x < 0 || x >= FRAME_WIDTH) continue;
+        const int pixel = (fragment->y + dy) * FRAME_WIDTH + x;
+        if (!(fragment->depth > depths[pixel])) continue;
+        depths[pixel] = fragment->depth;
+        colours[pixel] = fragment->colour;
         if (tagged) tags[pixel] = INK_NEVER;
     }
 }
@@ -98,13 +109,21 @@ void wind::draw_leaves(RenderContext& context, const Leaves& leaves, int left, i
         const int y = first.y - top;
         return x < -14 || x > FRAME_WIDTH + 13 || y < -14 || y > FRAME_HEIGHT + 13;
     };
+    // Working out how leaves lean takes long. Their shadow leans 0.12 times as far.
+    const float most_lean = std::fabs(leaves.strength - 1) * 0.7F + std::fabs(leaves.strength) * 1.55F;
+    const auto may_shade = [&](const AnimatedSprite& sprite, FrameRows rows) {
+        if (context.perspective > 0) return true;
+        const float reach = context.zoom * (1.05F * sprite.shadow_radius + 0.12F * most_lean) + 3;
+        const float row = shadow_row(context, sprite);
+        return !(row + reach < static_cast<float>(rows.first) || row - reach > static_cast<float>(rows.end));
+    };
     const auto draw_rows = [&](FrameRows rows) {
         for (const AnimatedSprite& sprite : leaves.sprites) {
             const std::vector<Fragment>& fragments = sprite.fragments;
             if (!fragments.empty() && is_far(fragments.front())) continue;
             const bool seen = !fragments.empty() && fragments.front().y - top < rows.end &&
                               fragments.back().y - top >= rows.first;
-            const bool shades = sprite.seed % leaves.shading == 0;
+            const bool shades = sprite.seed % leaves.shading == 0 && may_shade(sprite, rows);
             if (!seen && !shades) continue;
             const float lean = lean_of(sprite, time, leaves.strength);
             if (seen) draw_fragments(context, sprite, nearest(0.9F * lean) - left, -top, leaves.tagged, rows);
@@ -118,6 +137,10 @@ void wind::draw_leaves(RenderContext& context, const Leaves& leaves, int left, i
     for (const AnimatedSprite& sprite : leaves.sprites) {
         if (sprite.fragments.empty() || is_far(sprite.fragments.front())) continue;
         shares.add(sprite.fragments.front().y - top, sprite.fragments.size());
+        if (sprite.seed % leaves.shading != 0) continue;
+        const float size = sprite.shadow_radius * context.zoom;
+        const int32_t work = num::to_i32(2.6F * size * size); // as many fragments take as long
+        shares.add(num::to_i32(shadow_row(context, sprite)), static_cast<size_t>(work));
     }
     shares.draw(draw_rows);
 }
