@@ -266,6 +266,37 @@ std::vector<Vec3> place_points(const SceneHost& host, std::span<const Vec3> poin
     return placed;
 }
 
+namespace {
+
+// Shadows of a bake fall on the ground and, above it, where the static depth is that of the picture.
+void open_floor(RenderContext& view, float height) {
+    for (int row = 0; row < FRAME_HEIGHT; ++row) {
+        const float down = static_cast<float>(row) + 0.5F - view.centre_y;
+        for (int column = 0; column < FRAME_WIDTH; ++column) {
+            const float depth = view.frame_depth.at(column, row);
+            const float pixel = 1 / (view.zoom * view.perspective_factor(depth)); // in the world
+            const float seen = depth * view.elev_sin - down * pixel * view.elev_cos;
+            if (std::abs(seen - height) < pixel) view.static_depth.at(column, row) = depth;
+        }
+    }
+}
+
+} // namespace
+
+float standing_height(SceneHost& host, Vec3 at) {
+    RenderContext& view = host.target;
+    const Projected foot = view.project(at.x, at.y, at.z);
+    const bool in_view = foot.x >= 0 && foot.x < FRAME_WIDTH && foot.y >= 0 && foot.y < FRAME_HEIGHT;
+    if (!in_view) return view.ground_height;
+    const int column = static_cast<int>(foot.x);
+    const int row = static_cast<int>(foot.y);
+    const float below = (host.drawing ? view.static_depth : view.frame_depth).at(column, row);
+    if (!(std::abs(below - foot.depth) < 0.5F)) return view.ground_height;
+    const bool raised = !host.drawing && at.z != view.ground_height;
+    if (raised && !same_depth(view.static_depth.at(column, row), below)) open_floor(view, at.z);
+    return at.z;
+}
+
 uint16_t group_index(CompiledScene& scene, std::string_view name) {
     const auto known = std::ranges::find(scene.group_names, name);
     const auto index = static_cast<uint16_t>(known - scene.group_names.begin());

@@ -163,6 +163,9 @@ Result<float> loop_phase(const ScriptTable* options, std::string_view verb, floa
 
 inline Vec3 place_point(const SceneHost& host, Vec3 point) { return host.placement().place(point); }
 std::vector<Vec3> place_points(const SceneHost& host, std::span<const Vec3> points);
+// The height of the ground for shadows: what stands on something that was built throws its shadow there, and all else
+// on the ground far below. A bake opens the floor there for shadows.
+float standing_height(SceneHost& host, Vec3 at);
 // How the camera's turn moves a placed point of a world target.
 Vec3 turn_world_point(const SceneHost& host, Vec3 point);
 

@@ -93,10 +93,14 @@ void keep_world(WorldTarget& target, RenderContext& context) {
 void finish_picture(RenderContext& context) {
     context.apply_ambient_occlusion();
     context.flush_capsule_shadows();
-    context.apply_ground_shadows();
+    for (size_t i = 0; i < FRAME_PIXELS; ++i) {
+        const bool is_floor = same_depth(context.static_depth[i], context.frame_depth[i]);
+        if (context.receiver_mask[i] != 0 && !is_floor) context.static_depth[i] = context.ground_depth[i];
+        // What moves casts its shadow on all that was built.
+        context.receiver_mask[i] = context.frame_depth[i] > EMPTY_BELOW;
+    }
+    context.apply_static_shadows();
     context.keep_baked_world();
-    // What moves casts its shadow on all that was built.
-    for (size_t i = 0; i < FRAME_PIXELS; ++i) context.receiver_mask[i] = context.frame_depth[i] > EMPTY_BELOW;
 }
 
 Result<> run_script(SceneHost& host, ScriptProgram& program, bool with_main) {

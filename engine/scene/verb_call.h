@@ -53,18 +53,6 @@ struct VerbCall {
 
 namespace scene {
 
-// The height of the ground for shadows: what stands on something that was built throws its shadow there, and all else
-// on the ground far below.
-inline float standing_height(const SceneHost& host, Vec3 at) {
-    const RenderContext& view = host.target;
-    const Projected foot = view.project(at.x, at.y, at.z);
-    const bool in_view = foot.x >= 0 && foot.x < FRAME_WIDTH && foot.y >= 0 && foot.y < FRAME_HEIGHT;
-    if (!in_view) return view.ground_height;
-    const Layer<float>& built = host.drawing ? view.static_depth : view.frame_depth;
-    const float below = built.at(static_cast<int>(foot.x), static_cast<int>(foot.y));
-    return std::abs(below - foot.depth) < 0.5F ? at.z : view.ground_height;
-}
-
 // A piece of a wall, or a line on it: the verb's arguments axis, plane, from, to and two heights, placed.
 struct WallArea {
     bool along_y = false; // it lies on a plane of constant x; else it runs along x on one of constant y

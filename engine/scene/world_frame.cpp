@@ -37,7 +37,7 @@ void set_up_stack(WorldTarget& target, const SceneSpec& spec) {
 
 uint32_t rgb_word(RGB c) { return colour::swap_red_blue(colour::rgb(c)); }
 
-// Those of the sprites, and the lit and dark sides of the models, as long as there is room beside the colour cube.
+// Those of the sprites, and the tops and sides of the models, as long as there is room beside the colour cube.
 void add_own_colours(std::vector<uint32_t>& colours, const SceneSpec& spec) {
     constexpr size_t ROOM = 256 - 6 * 6 * 5;
     const auto add = [&](uint32_t colour) {
@@ -48,11 +48,16 @@ void add_own_colours(std::vector<uint32_t>& colours, const SceneSpec& spec) {
             if (cell.opaque) add(rgb_word(cell.color));
         }
     }
-    for (const uint32_t light : {256, 190, 130, 90}) {
+    // As they are baked in even light: tops, sides, and both where less is hidden or more.
+    constexpr std::array<std::array<uint8_t, 3>, 4> LIGHTS = {
+        {{224, 226, 229}, {117, 122, 136}, {161, 166, 178}, {127, 131, 142}}};
+    for (const auto& [r, g, b] : LIGHTS) {
         for (const ModelSpec& model : spec.models) {
             for (const ModelPart& part : model.parts) {
-                const auto lit = [&](uint8_t channel) { return static_cast<uint8_t>(channel * light / 256); };
-                add(rgb_word({lit(part.color.r), lit(part.color.g), lit(part.color.b)}));
+                const auto lit = [](uint8_t channel, uint8_t light) {
+                    return static_cast<uint8_t>(channel * light / 256);
+                };
+                add(rgb_word({lit(part.color.r, r), lit(part.color.g, g), lit(part.color.b, b)}));
             }
         }
     }
@@ -80,13 +85,14 @@ void set_up_core(WorldTarget& target, const SceneSpec& spec) {
         {average(spec.paper.r, ground.r), average(spec.paper.g, ground.g), average(spec.paper.b, ground.b)});
     core.sky_bottom = rgb_word(ground);
     const std::array<float, 3> ambient = spec.ambient.value_or(std::array{0.78F, 0.74F, 0.74F});
-    // A scene shows its own colours: no sun, no haze, nothing thrown back, and the usual light is a full one.
+    // A scene shows its own colours: no sun, no haze, nothing thrown back or lifted, and the usual light is a full one.
     core.ambient_near = LightColour{ambient[0], ambient[1], ambient[2]} * 1.3F;
     core.ambient_far = core.ambient_near;
     core.sun_light = {};
     core.fog_density = 0;
     core.bounce_strength = 0;
     core.exposure = 1;
+    core.black_lift = {};
     core.unlit_max_layer = 0; // nor are near things silhouettes
     core.layers.emplace_back(uint32_t{FRAME_WIDTH}, uint8_t{0}, 1.0F, 1.0F);
 }

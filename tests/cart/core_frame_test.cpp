@@ -2,6 +2,7 @@
 #include "engine/cart/core/skins.h"
 #include "engine/cart/core/weather.h"
 #include "engine/cart/read/load.h"
+#include "engine/render/colour.h"
 
 #include <gtest/gtest.h>
 
@@ -152,6 +153,16 @@ TEST(CoreFrame, ThePlayerCarriesALanternAtNight) {
         view.cart.style = TimeOfDay{style};
         view.draw();
         EXPECT_EQ(view.cart.core.lights.size(), style == 0 ? 1 : 0);
+    }
+}
+
+TEST(CoreFrame, FoesShowTheirOwnColoursAtNight) {
+    SideView view(R"({"auto_scene": false, "entities": [{"role": "foe", "look": "dog", "color": [120, 120, 132]}]})");
+    view.game.actors = {{.entity = 0}};
+    for (const uint8_t style : {0, 2}) {
+        view.cart.style = style;
+        view.draw();
+        EXPECT_EQ(std::ranges::count(view.canvas, colour::pixel(120, 120, 132)) > 10, style == 0);
     }
 }
 

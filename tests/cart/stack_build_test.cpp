@@ -124,6 +124,14 @@ TEST(StackBuild, NoFoeLooksLikeAFriend) {
     };
     EXPECT_EQ(height_of({.tag = ENTITY, .arg = 0}), height_of({.tag = ENEMY}));
     EXPECT_NE(height_of({.tag = ENTITY, .arg = 0}), height_of({.tag = ENTITY, .arg = 1}));
+
+    // Each foe has a colour of its own.
+    record.entities.push_back(entity("thorn", EntityRole::foe, EntityLook::spike));
+    record.entities[2].color = {40, 200, 60};
+    const auto colours_of = [&](uint32_t foe) {
+        return stack_cart::build_step_model(false, record, {.tag = ENTITY, .arg = foe}).first.color;
+    };
+    EXPECT_NE(colours_of(0), colours_of(2));
 }
 
 TEST(StackBuild, SpreadsTheBakingOverFrames) {

@@ -73,19 +73,22 @@ TEST(Scene, ShadowsOfAFrameEndWithIt) {
 }
 
 TEST(Scene, WhoStandsOnHigherGroundHasTheShadowThere) {
-    const auto colour_beside = [](std::string_view bake, std::string_view draw) {
+    const auto colour_beside = [](std::string_view floor, std::string_view bake, std::string_view draw) {
         RenderContext context(12, 1.05F, -0.32F);
-        CompiledScene scene = compile(text::format("function bake() ground(-4, -4, 4, 4, 3, {{90, 140, 60}}) {} end "
-                                                   "function draw(t) {} end", bake, draw));
+        CompiledScene scene = compile(text::format("function bake() {} {} end function draw(t) {} end", floor, bake,
+                                                   draw));
         EXPECT_TRUE(scene::bake(scene, context, true));
         EXPECT_TRUE(scene::draw_frame(scene, context, 0));
         const Projected at = context.project(1.05F, -0.32F, 3); // of what is one unit up
         return colour::red(context.frame_colour.at(static_cast<int>(at.x), static_cast<int>(at.y)));
     };
-    const uint32_t bare = colour_beside("", "");
-    for (const std::string_view somebody : {"figure(0, 0, 3)", "shadow(1.05, -0.32, 3)"}) {
-        EXPECT_LT(colour_beside(somebody, ""), bare * 3 / 4) << somebody;
-        EXPECT_LT(colour_beside("", somebody), bare * 3 / 4) << somebody;
+    for (const std::string_view floor : {"ground(-4, -4, 4, 4, 3, {90, 140, 60})",
+                                         "box(-4, -4, 0, 4, 4, 3, {90, 140, 60})"}) {
+        const uint32_t bare = colour_beside(floor, "", "");
+        for (const std::string_view somebody : {"figure(0, 0, 3)", "shadow(1.05, -0.32, 3)"}) {
+            EXPECT_LT(colour_beside(floor, somebody, ""), bare * 3 / 4) << floor << somebody;
+            EXPECT_LT(colour_beside(floor, "", somebody), bare * 3 / 4) << floor << somebody;
+        }
     }
 }
 
@@ -102,14 +105,14 @@ TEST(Scene, EveryEngineShowsItsPaperWithoutADrawFunction) {
 
 // On near and far layers, whatever light the engine has for carts.
 TEST(Scene, TheColoursOfItsPaletteComeOutOnTheLitEngine) {
-    constexpr std::array<RGB, 8> COLOURS = {{{200, 80, 80}, {84, 92, 120}, {128, 128, 128}, {74, 112, 58},
-                                             {120, 52, 104}, {230, 200, 90}, {40, 60, 110}, {240, 240, 230}}};
+    constexpr std::array<RGB, 9> COLOURS = {{{200, 80, 80}, {84, 92, 120}, {128, 128, 128}, {74, 112, 58},
+                                             {120, 52, 104}, {230, 200, 90}, {40, 60, 110}, {240, 240, 230}, {}}};
     std::string palette;
     for (size_t i = 0; i < COLOURS.size(); ++i) {
         const auto& [r, g, b] = COLOURS[i];
         text::append(palette, "{}\"c{}\": [{}, {}, {}]", i > 0 ? ", " : "", i, r, g, b);
     }
-    CompiledScene scene = compile("function draw(t) for i = 0, 7 do for k = 0, 3 do local x, y = 40 * i, 70 * k "
+    CompiledScene scene = compile("function draw(t) for i = 0, 8 do for k = 0, 3 do local x, y = 40 * i, 70 * k "
                                   "local points = {{x, y}, {x + 30, y}, {x + 30, y + 50}, {x, y + 50}} "
                                   "polygon(points, 80 * k + 10, 'c' .. i) end end end",
                                   R"({"paper": [18, 20, 30], "palette": {)" + palette + "}}");
@@ -118,10 +121,29 @@ TEST(Scene, TheColoursOfItsPaletteComeOutOnTheLitEngine) {
     ASSERT_TRUE(scene::bake(scene, context, true));
     ASSERT_TRUE(scene::draw_frame(scene, context, 0));
     EXPECT_EQ(context.frame_colour.at(35, 60), colour::pixel(18, 20, 30));
-    for (int i = 0; i < 8; ++i) {
+    for (int i = 0; i < 9; ++i) {
         const uint32_t wanted = colour::pixel(COLOURS.at(static_cast<size_t>(i)));
         for (int k = 0; k < 4; ++k) {
             EXPECT_EQ(context.frame_colour.at(40 * i + 15, 70 * k + 25), wanted) << i << ' ' << k;
         }
     }
+}
+
+TEST(Scene, ABrownModelIsBrownOnTheLitEngine) {
+    CompiledScene scene = compile("function draw(t) stamp('block', 180, 140, 60, 0.5, 3) end",
+                                  R"({"paper": [40, 60, 110], "models": {"block": {
+                                      "parts": [{"box": [2, 2, 0, 12, 12, 12], "color": [206, 170, 120]}]}}})");
+    scene.spec.engine = static_cast<uint8_t>(SceneEngine::Galdrin);
+    RenderContext context(12, 1.05F, -0.32F);
+    ASSERT_TRUE(scene::bake(scene, context, true));
+    ASSERT_TRUE(scene::draw_frame(scene, context, 0));
+    int brown = 0;
+    int other = 0;
+    for (const uint32_t pixel : context.frame_colour) {
+        if (colour::red(pixel) < 64) continue; // paper, outline
+        const bool is_brown = colour::red(pixel) > colour::green(pixel) && colour::green(pixel) > colour::blue(pixel);
+        (is_brown ? brown : other) += 1;
+    }
+    EXPECT_GT(brown, 1000);
+    EXPECT_LT(other, brown / 50);
 }

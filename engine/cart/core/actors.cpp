@@ -34,9 +34,16 @@ float height_above_ground(const CoreFrame& frame, const Actor& actor) {
     return std::fmax(actor.height - ground, 0.0F) + actor.hop_height;
 }
 
-void blit(CoreFrame& frame, const Subject& subject, const PaintedSprite& art, bool flip) {
+// By night beasts show their own colours: dark fur was lost before dark stones.
+uint8_t fur(const CoreFrame& frame, const Subject& subject) {
+    const EntityRole role = subject.entity.role;
+    const bool is_beast = role == EntityRole::foe || role == EntityRole::hazard;
+    return is_beast && frame.is_night() ? pixel_core::UNLIT : uint8_t{0};
+}
+
+void blit(CoreFrame& frame, const Subject& subject, const PaintedSprite& art, bool flip, uint8_t material = 0) {
     frame.core.blit_sprite(art.sprite, art.colours, art.emissions, static_cast<float>(subject.x),
-                           static_cast<float>(subject.y), {.flip = flip, .layer = ACTORS});
+                           static_cast<float>(subject.y), {.flip = flip, .layer = ACTORS, .material = material});
 }
 
 void light_item(CoreFrame& frame, const Subject& subject, int32_t height, float radius, float intensity) {
@@ -72,7 +79,8 @@ void draw_creature(CoreFrame& frame, const Subject& subject) {
                            {.scale_x = 1 / std::sqrt(stretch),
                             .scale_y = stretch,
                             .flip = subject.to_left,
-                            .layer = ACTORS});
+                            .layer = ACTORS,
+                            .material = fur(frame, subject)});
 }
 
 void draw_person(CoreFrame& frame, const Subject& subject) {
@@ -93,7 +101,9 @@ void draw_subject(CoreFrame& frame, const Subject& subject, const PaintedSprite*
         if (subject.is_item()) light_item(frame, subject, 5, 36, 0.42F * frame.darkness() + 0.48F);
         return;
     }
-    if (skinned) return blit(frame, subject, *skinned, subject.to_left != (entity.role == EntityRole::npc));
+    if (skinned) {
+        return blit(frame, subject, *skinned, subject.to_left != (entity.role == EntityRole::npc), fur(frame, subject));
+    }
     using Painter = void (*)(CoreFrame&, const Subject&);
     constexpr auto BY_ROLE = table_by_kind<EntityRole::ball, Painter>({
         {EntityRole::pickup, draw_item}, {EntityRole::foe, draw_creature}, {EntityRole::hazard, draw_creature},

@@ -39,8 +39,6 @@ struct CoreFrame {
     void add_lantern_light(float x, float y, uint32_t colour, float radius, float intensity);
 };
 
-// What repeats itself goes from 0 to 1 again and again.
-
 void draw_scenery(CoreFrame& frame); // whatever moves in the wind, turns, smokes or shines
 void draw_actors(CoreFrame& frame, const CartGame& game);
 void draw_player(CoreFrame& frame, const CartGame& game);

@@ -182,7 +182,7 @@ StackModel entity_model(const CartRecord& record, const BuildStep& step) {
         }
     }
     if (!own && entity.look != EntityLook::figure && entity.role == EntityRole::foe) {
-        return thing_model(record, {.tag = tag::enemy}, false); // no friend looks like that
+        return thing_model(record, {.tag = tag::enemy, .arg = step.arg}, false); // no friend looks like that
     }
     StackModel model = own ? build_custom_model(*own, 0) : figure_of(entity.palette, colour::rgb(entity.outfit.accent));
     if (!own) wrap_skin(model, record, entity.skin, entity.palette.shirt, true);

@@ -189,10 +189,12 @@ StackModel build_pickup(const CartRecord& record, uint32_t) {
     return finished(std::move(gem));
 }
 
-// A horned brute with a club.
-StackModel build_enemy(const CartRecord& record, uint32_t) {
+// A horned brute with a club, in the colour of the entity of that number or, where that is no foe, of the first foe.
+StackModel build_enemy(const CartRecord& record, uint32_t entity) {
     constexpr uint32_t BONE = 0xFFAA9C94, EYE = 0xFF5CEEFF;
-    const uint32_t body = entity_colour(record, EntityRole::foe, colour::pixel(214, 72, 66));
+    const bool is_foe = entity < record.entities.size() && record.entities[entity].role == EntityRole::foe;
+    const uint32_t body = is_foe ? colour::pixel(record.entities[entity].color)
+                                 : entity_colour(record, EntityRole::foe, colour::pixel(214, 72, 66));
     const uint32_t dark = shifted(body, -46, -46, -42);
     StackModel brute(18, 18, 19);
     paint_box(brute, dark, {5, 7, 0}, {8, 11, 5});
