@@ -42,6 +42,15 @@ TEST(CartModes, ReadTheBiomeOfThisCartAlone) {
     EXPECT_EQ(level.weather, WeatherKind::mist);
 }
 
+TEST(CartModes, BattlesHaveTheirBoardInPlaceOfTheIsland) {
+    const auto read = [](const char* role) {
+        const std::string json = R"({"custom_biome": "sky_orchard", "entities": [{"role": ")" + std::string(role) + "\"}]}";
+        return read_blocks(json, cart::read_arena, cart::read_modes);
+    };
+    EXPECT_TRUE(read("foe").is_sky_orchard());
+    EXPECT_FALSE(read("unit").is_sky_orchard());
+}
+
 TEST(CartModes, ReadDecorOrTakeItFromTheGround) {
     const auto read = [](const char* json, GroundKind ground) {
         return read_blocks(json, [&](auto& reader) { reader.record.arena.ground = ground; }, cart::read_decor);

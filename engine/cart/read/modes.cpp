@@ -140,8 +140,9 @@ void read_modes(CartReader& reader) {
     record.auto_fire = lenient_bool(reader.inherited("auto_fire")).value_or(record.wave_mode == WaveMode::survivor);
     record.high_score = lenient_bool(reader.inherited("high_score")).value_or(is_score_run(record));
 
+    // A battle has its board in place of the island.
     const std::string_view biome = text::trim(json::get(reader.json, "custom_biome").text());
-    if (!biome.empty()) record.custom_biome = text::lower(biome);
+    if (!biome.empty() && !record.tactics) record.custom_biome = text::lower(biome);
 }
 
 // --- Pictures drawn in letters ---
