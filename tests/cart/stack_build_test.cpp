@@ -111,8 +111,10 @@ TEST(StackBuild, KnowsWhichEntitiesHaveAModel) {
     EXPECT_TRUE(builtin(EntityRole::foe, EntityLook::figure, 1));
     record.custom_models = {block("enemy")};
     EXPECT_FALSE(builtin(EntityRole::foe, EntityLook::orb, 1));
+    EXPECT_FALSE(stack_cart::has_own_model(record, 0));
     record.custom_models = {block("thing")};
     EXPECT_FALSE(builtin(EntityRole::pickup, EntityLook::orb, 0));
+    EXPECT_TRUE(stack_cart::has_own_model(record, 0));
 }
 
 TEST(StackBuild, NoFoeLooksLikeAFriend) {

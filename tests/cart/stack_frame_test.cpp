@@ -345,6 +345,18 @@ TEST(StackArcade, EveryoneFacesWhereTheyGo) {
     EXPECT_EQ(world.drawn(180, 140), RED);
 }
 
+TEST(StackArcade, PickupsHaveTheModelOfTheirName) {
+    ArcadeWorld world;
+    world.game.record.loop = true;
+    world.game.record.entities[0].role = EntityRole::pickup;
+    world.game.actors.emplace_back();
+    world.cart.pickup_sprites = square(RED);
+    world.cart.entity_sprites = {{square(GREEN), {}}};
+    EXPECT_EQ(world.drawn(180, 137), RED);
+    world.cart.entity_own = {true};
+    EXPECT_EQ(world.drawn(180, 137), GREEN);
+}
+
 TEST(StackArcade, FoesLookAlikeToADriver) {
     ArcadeWorld world;
     world.game.record.loop = true;

@@ -105,7 +105,8 @@ void add_props(const Scene& scene, std::vector<DrawItem>& items) {
 ItemKind item_kind(const Scene& scene, uint32_t entity) {
     const EntityRole role = scene.game.record.entities[entity].role;
     if (role == EntityRole::foe) return Enemy;
-    if (entity < scene.cart.entity_builtin.size() && scene.cart.entity_builtin[entity]) return Npc;
+    const auto holds = [entity](const std::vector<bool>& list) { return entity < list.size() && list[entity]; };
+    if (holds(scene.cart.entity_builtin) || holds(scene.cart.entity_own)) return Npc;
     switch (role) {
     case EntityRole::hazard: return Hazard;
     case EntityRole::goal: return Goal;

@@ -311,8 +311,12 @@ bool uses_builtin_model(const CartRecord& record, uint32_t index) {
     const CartEntity& entity = record.entities.at(index);
     if (entity.look == EntityLook::figure) return entity.skin != 0;
     if (find_model(record, KINDS[static_cast<size_t>(entity.role)])) return false;
-    if (find_model(record, model_name(entity))) return false;
+    if (has_own_model(record, index)) return false;
     return look_model(entity).has_value();
+}
+
+bool has_own_model(const CartRecord& record, uint32_t entity) {
+    return find_model(record, model_name(record.entities.at(entity))) != nullptr;
 }
 
 } // namespace stack_cart

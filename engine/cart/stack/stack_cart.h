@@ -64,6 +64,7 @@ struct StackCart {
     RotationSet enemy_flag_sprites;
     std::vector<std::array<RotationSet, 2>> entity_sprites; // standing, in mid-stride
     std::vector<bool> entity_builtin;                       // whether an entity has a model of the engine's own
+    std::vector<bool> entity_own;                           // or one of the cart's, by its name
     std::vector<CustomSprites> custom_sprites;
     std::optional<std::array<RotationSet, 4>> wheel_sprites; // the turning wheels of a vehicle
 
@@ -106,6 +107,8 @@ namespace stack_cart {
 
 // Whether an entity is shown as one of the engine's own models (build.cpp).
 bool uses_builtin_model(const CartRecord& record, uint32_t entity);
+// Whether the cart has a model of the entity's name.
+bool has_own_model(const CartRecord& record, uint32_t entity);
 
 // The frame of every other cart (arcade_frame.cpp).
 void draw_arcade_frame(const CartGame& game, const StackCart& cart, Canvas& canvas);

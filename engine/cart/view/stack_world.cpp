@@ -188,6 +188,7 @@ std::unique_ptr<StackCart> build_stack_world(const CartRecord& record) {
     cart->vehicle = is_vehicle_cart(record);
     for (uint32_t i = 0; i < record.entities.size(); ++i) {
         cart->entity_builtin.push_back(stack_cart::uses_builtin_model(record, i));
+        cart->entity_own.push_back(stack_cart::has_own_model(record, i));
     }
     cart->apply_palette_style(record);
     const bool own_player = std::ranges::find(record.custom_models, "player", &CustomModel::name) !=
