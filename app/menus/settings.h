@@ -33,7 +33,7 @@ enum class DisplayRow : uint8_t {
     Paper, Framing, InkStrength, InkColour, Dithering, AmbientOcclusion, CastShadows, SoftShadows, ClassicRim,
     SurfaceDetail, Lighting, Glow, FpsCounter, Reset, Back,
 };
-inline constexpr uint32_t DISPLAY_ROWS = 15;
+inline constexpr uint32_t DISPLAY_ROWS = static_cast<uint32_t>(DisplayRow::Back) + 1;
 
 namespace ui {
 

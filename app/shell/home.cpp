@@ -136,9 +136,9 @@ void cycle_menu_theme(App& app, const Change& change) {
     set_background(app, THEME_PAPERS[theme]);
 }
 
-uint32_t settings_rows(const App& app) { return app.ota ? 6 : 5; }
-
 // The row of the updates is there only while they are on.
+uint32_t settings_rows(const App& app) { return static_cast<uint32_t>(SettingsRow::Back) + (app.ota ? 1 : 0); }
+
 SettingsRow settings_row(const App& app) {
     if (app.settings_row + 1 == settings_rows(app)) return SettingsRow::Back;
     return static_cast<SettingsRow>(app.settings_row);
