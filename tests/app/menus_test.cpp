@@ -58,7 +58,7 @@ TEST(Menus, ALongNameLeavesOutWhatTheMenuCallsItself) {
         return canvas;
     };
     EXPECT_EQ(draw("The Lighthouse Keeper · VENICE JOURNAL"), draw("THE LIGHTHOUSE KEEPER"));
-    EXPECT_EQ(draw("Midnight Thief · HEIST DOSSIER"), draw("Midnight Thief")); // by one byte
+    EXPECT_NE(draw("Midnight Thief · HEIST DOSSIER"), draw("Midnight Thief")); // there is just room for both
     EXPECT_NE(draw("Towers · PAUSE"), draw("Towers"));
 }
 

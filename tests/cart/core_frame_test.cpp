@@ -160,7 +160,7 @@ TEST(CoreFrame, FoesShowTheirOwnColoursAtNight) {
     SideView view(R"({"auto_scene": false, "entities": [{"role": "foe", "look": "dog", "color": [120, 120, 132]}]})");
     view.game.actors = {{.entity = 0}};
     for (const uint8_t style : {0, 2}) {
-        view.cart.style = style;
+        view.cart.style = TimeOfDay{style};
         view.draw();
         EXPECT_EQ(std::ranges::count(view.canvas, colour::pixel(120, 120, 132)) > 10, style == 0);
     }
