@@ -299,7 +299,8 @@ void umbrella(const Part& p) {
                      p.options.accent.value_or(GOLD) | colour::OPAQUE, p.options.trim},
                     height, radius);
     }
-    p.context.cast_shadow_blob(1, p.at.x, p.at.y, p.at.z + height - 0.35F, radius - 0.03F, 0.42F);
+    p.context.cast_shadow_blob(1, p.at.x, p.at.y, p.context.above_ground(p.at.z) + height - 0.35F, radius - 0.03F,
+                               0.42F);
 }
 
 // Striped canvas that slopes away from the wall, with a scalloped edge that hangs from its front.

@@ -41,8 +41,8 @@ struct Car {
                           at.y + (along_y ? along : across), at.z + up, radius);
     }
     void shadow(float along) const {
-        context.cast_shadow_blob(1, at.x + (along_y ? 0 : along), at.y + (along_y ? along : 0), context.above_ground(at.z) + 0.35F, 0.65F,
-                                 0.35F);
+        context.cast_shadow_blob(1, at.x + (along_y ? 0 : along), at.y + (along_y ? along : 0),
+                                 context.above_ground(at.z) + 0.35F, 0.65F, 0.35F);
     }
     // The bonnet takes more room than the boot.
     Span cabin() const {
@@ -124,7 +124,7 @@ void draw_rider(RenderContext& context, Vec3 at, const PartOptions& options) {
 // It always flies toward -y.
 void draw_broom(RenderContext& context, SampleCount& samples, Vec3 at, float, const PartOptions& options) {
     at.z += 1.05F + 0.16F * wave(4, options.phase);
-    context.cast_shadow_blob(1, at.x, at.y, at.z, 0.48F, 0.4F);
+    context.cast_shadow_blob(1, at.x, at.y, context.above_ground(at.z), 0.48F, 0.4F);
     charge_area(samples, context, 3.6F);
     const InkScope ink(context, kit::own_tag_or(context, 0xC0441124));
     draw_rider(context, at, options);

@@ -276,7 +276,9 @@ void open_floor(RenderContext& view, float height) {
             const float depth = view.frame_depth.at(column, row);
             const float pixel = 1 / (view.zoom * view.perspective_factor(depth)); // in the world
             const float seen = depth * view.elev_sin - down * pixel * view.elev_cos;
-            if (std::abs(seen - height) < pixel) view.static_depth.at(column, row) = depth;
+            if (std::abs(seen - height) >= pixel || same_depth(view.static_depth.at(column, row), depth)) continue;
+            view.static_depth.at(column, row) = depth;
+            view.shadow_mask.at(column, row) = 0; // of what stands on the ground below
         }
     }
 }

@@ -320,6 +320,7 @@ Result<ScriptValue> part(SceneHost& host, ScriptArgs args) {
     const auto [x, y, z] = TRY(call.numbers<3>(1));
     const PartOptions options = TRY(read_part_options(host, call.options(4), "part"));
     const Vec3 at = place_point(host, {x, y, z});
+    const GroundScope standing(host.target, standing_height(host, at));
     if (!kit::draw_street_part(host.target, host.samples, name, at, options)) {
         const std::vector<std::string> names(std::begin(kit::STREET_PARTS), std::end(kit::STREET_PARTS));
         return fail("part: unknown part '{}' (one of: {})", name, text::join(names, ", "));
