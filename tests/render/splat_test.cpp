@@ -128,6 +128,18 @@ TEST(Splat, DrawsBallsTheSameAloneAndInABatch) {
     EXPECT_EQ(batch.frame_tags, alone.frame_tags);
 }
 
+TEST(Splat, ShadesWhatOthersLeftOfTheGround) {
+    const auto cast = [](RenderContext& context) { context.cast_shadow_blob(1, 0, 0, 0, 3, 0.4F); };
+    RenderContext context(0, 0, 0);
+    cast(context);
+    const Layer<uint8_t> whole = context.shadow_mask;
+    EXPECT_GT(std::ranges::count(whole, 1), 500);
+    for (size_t i = 0; i < whole.size(); i += 7) context.shadow_mask[i] = 0;
+    EXPECT_NE(context.shadow_mask, whole);
+    cast(context);
+    EXPECT_EQ(context.shadow_mask, whole);
+}
+
 TEST(Splat, DressesWhatHasTheColourOfTheSkin) {
     for (const SkinWrap wrap : {SkinWrap::Flat, SkinWrap::Sphere}) {
         RenderContext context(0, 0, 0);
