@@ -70,6 +70,18 @@ TEST(CartStart, AScoreThatWasReachedBeforeIsAskedForOnceMore) {
     }
 }
 
+TEST(CartStart, PointsOfAStagesLastHitDoNotHelpInTheNext) {
+    CartGame game = start(R"({"levels": [{"goal": {"kind": "score", "target": 30}, "entities": [{"count": 9}]}]})");
+    Synth synth;
+    game.score = 60;
+    EXPECT_EQ(cart::advance_stage(game, synth), StageState::Replaced);
+    for (const uint32_t late : {10, 50}) { // less than the stage asks for by now, and more
+        game.score += late;
+        cart::count_score_from_here(game);
+        EXPECT_EQ(game.record.goal_target, game.score + 30) << late;
+    }
+}
+
 TEST(CartStart, NobodyStartsInWhatStandsThere) {
     CartGame game = start(R"({"player": {"x": -6, "y": 0}, "levels": [{"custom_biome": "sky_orchard"},
         {"auto_scene": false, "props": [{"kind": "house", "x": -6, "y": 0}]}]})");

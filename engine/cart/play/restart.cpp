@@ -172,9 +172,10 @@ void count_score_from_here(CartGame& game) {
     CartRecord& record = game.record;
     game.score_before = game.score;
     const bool counts = record.goal_kind == GoalKind::score && goal_ends_stage(record);
-    if (!counts || game.score < std::max(record.goal_target, 1U)) return;
+    const uint32_t asked = game.stages[game.stage].goal_target; // the record's may have been raised already
+    if (!counts || game.score < std::max(asked, 1U)) return;
     const uint32_t points = points_in(record); // none: a script or a rule gives them
-    record.goal_target = game.score + (points > 0 ? std::min(record.goal_target, points) : record.goal_target);
+    record.goal_target = game.score + (points > 0 ? std::min(asked, points) : asked);
     game.message = goal_message(game);
 }
 
