@@ -277,6 +277,7 @@ TEST(StackArcade, ShowsPopupsAndTheWordsOfDoors) {
     ArcadeWorld world;
     world.game.record.loop = true;
     world.add_prop(PropKind::doorway, 1);
+    world.game.record.interiors.emplace_back();
     world.game.record.id = "house-room-2"; // a room above another
     EXPECT_EQ(modes::words_over(world.game).at(0).text, "EXIT");
     world.game.record.id = "haunted-room-of-doom"; // a title

@@ -82,6 +82,7 @@ TEST(VoxelFrame, DrawsCuesAndShotsWhereThePlayerIsBeforeTheFirstUpdate) {
 TEST(VoxelFrame, WritesTheResultAndTheWordsOfDoors) {
     Stage stage;
     stage.game.message = "Collect 6 Coin";
+    stage.game.record.interiors.emplace_back();
     CartProp& door = stage.game.record.props.emplace_back();
     door.kind = PropKind::doorway;
     const auto stands_there = [&](int x, int y, std::string_view text, uint32_t colour) {

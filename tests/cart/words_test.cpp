@@ -44,6 +44,21 @@ TEST(Words, ThatRiseSideBySideDontChangePlaces) {
     }
 }
 
+TEST(Words, OfACourierDontChangePlaces) {
+    CartGame game(
+        cart::load_cart(R"({"mode": "courier", "auto_scene": false, "props": [{"kind": "pond", "w": 8, "d": 3}],
+        "entities": [{"name": "Ines", "role": "npc", "at": [[1, 2.3]]}]})")
+            .value());
+    const auto distance = [&] {
+        const std::vector<Popup> words = modes::words_over(game);
+        return words.at(0).height - words.at(1).height; // TO: Ines, [B] ASHORE
+    };
+    game.clock = 0;
+    const float before = distance();
+    game.clock = 0.3F;
+    EXPECT_NEAR(distance(), before, 0.001F);
+}
+
 TEST(Words, TellWhatCanBeDoneHere) {
     struct Case {
         std::string_view cart, word;
@@ -67,4 +82,11 @@ TEST(Words, TellWhatCanBeDoneHere) {
         game.phase = CartPhase::Won;
         EXPECT_FALSE(tells()) << word;
     }
+}
+
+TEST(Words, NobodyIsAskedThroughADoorThatLeadsNowhere) {
+    const CartGame game(cart::load_cart(R"({"auto_scene": false, "player": {"x": 0, "y": 0},
+        "props": [{"kind": "doorway", "x": 1, "y": 0}]})")
+                            .value());
+    EXPECT_TRUE(modes::words_over(game).empty());
 }

@@ -21,8 +21,9 @@ constexpr uint32_t TARGET_COLOUR = 0xFF60E8FF;
 void add_courier_words(const CartGame& game, std::vector<Popup>& words) {
     const CourierState& state = game.courier_state;
     const bool outside = !game.interior_state.inside_room;
+    const float bob = 0.2F * std::sin(4.5F * game.clock); // of all: neighbours would change places otherwise
     if (outside) {
-        const float height = 3.4F + 0.2F * std::sin(4.5F * game.clock);
+        const float height = 3.4F + bob;
         if (state.delivery_target) {
             const Actor& recipient = game.actors.at(*state.delivery_target);
             const std::string& name = game.record.entities[recipient.entity].name;
@@ -34,10 +35,10 @@ void add_courier_words(const CartGame& game, std::vector<Popup>& words) {
     if (!game.popups.empty()) return;
     if (!state.boat_on_foot) {
         if (const std::optional<Vec2> spot = find_landing_spot(game, game.player.at)) {
-            words.push_back({"[B] ASHORE", *spot, 2.8F, 0xFFBAF290});
+            words.push_back({"[B] ASHORE", *spot, 2.8F + bob, 0xFFBAF290});
         }
     } else if (outside && length(state.boat - game.player.at) < 2.6F) {
-        words.push_back({"[B] BOARD", state.boat, 2.4F, 0xFFFFE090});
+        words.push_back({"[B] BOARD", state.boat, 2.4F + bob, 0xFFFFE090});
     }
 }
 

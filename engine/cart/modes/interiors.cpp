@@ -94,7 +94,8 @@ void add_door_words(const CartGame& game, std::vector<Popup>& words) {
     if (!game.popups.empty()) return;
     for (const CartProp& prop : game.record.props) {
         if (prop.kind != PropKind::doorway) continue;
-        if (distance_to_door(game, prop) >= 3) continue;
+        const bool leads_somewhere = game.interior_state.inside_room || room_behind(game, prop);
+        if (!leads_somewhere || distance_to_door(game, prop) >= 3) continue;
         words.push_back({std::string(word_over(game, prop)), prop.at(), 3.4F, SIGN_COLOUR});
     }
 }
