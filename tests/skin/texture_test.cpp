@@ -1,6 +1,6 @@
 #include "engine/skin/spec.h"
 #include "engine/skin/texture.h"
-#include "tests/cart/read_blocks.h"
+#include "tests/cart/read/read_blocks.h"
 
 #include <gtest/gtest.h>
 

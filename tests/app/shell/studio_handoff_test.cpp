@@ -1,0 +1,109 @@
+#include "app/studio/state.h"
+#include "engine/theme/catalogue.h"
+#include "tests/app/shell/app_fixture.h"
+
+namespace {
+
+using enum StudioExit::Kind;
+
+std::unique_ptr<CartRecord> cart_of(std::string_view id) {
+    auto record = std::make_unique<CartRecord>();
+    record->id = id;
+    return record;
+}
+
+} // namespace
+
+struct StudioHandoff : AppFixture {
+    StudioHandoff() {
+        app.studio = std::make_unique<StudioState>(folder, folder, folder);
+        app.mode = AppMode::Studio;
+    }
+};
+
+TEST_F(StudioHandoff, PlaysAndKeepsCarts) {
+    app.current = 1;
+    app::carry_out(app, {.kind = AddCart, .cart = cart_of("first"), .id = ""});
+    EXPECT_EQ(app.games.size(), 2U);
+    EXPECT_EQ(app.current, 1U);
+    EXPECT_EQ(app.mode, AppMode::Studio);
+
+    app::carry_out(app, {.kind = TestPlay, .cart = cart_of("third"), .id = ""});
+    EXPECT_EQ(app.current, 2U);
+    EXPECT_TRUE(app.from_editor);
+    EXPECT_EQ(app.mode, AppMode::Launching);
+}
+
+TEST_F(StudioHandoff, PairingWaitsForTheEndOfALongRun) {
+    app.mode = AppMode::Playing;
+    game(0).long_run = true;
+    app::enter_pairing(app);
+    EXPECT_EQ(app.mode, AppMode::Playing);
+    EXPECT_EQ(app.toast.value().text, "Finish this game first");
+    game(0).long_run = false;
+    game(0).saves = true;
+    app.data = folder / "full"; // nothing can be written below a file
+    ASSERT_TRUE(file::replace(app.data, ""));
+    app::enter_pairing(app);
+    EXPECT_EQ(app.mode, AppMode::Playing);
+    EXPECT_EQ(app.toast.value().text, "Save failed. Pair from the home menu");
+    app.data = folder;
+    app::enter_pairing(app);
+    EXPECT_EQ(app.mode, AppMode::Studio);
+}
+
+TEST_F(StudioHandoff, BringsBackAHiddenGame) {
+    catalogue::set_builtin_hidden(folder, "tarnwick", true);
+    app::carry_out(app, {.kind = PlayById, .cart = nullptr, .id = "unknown"});
+    EXPECT_EQ(app.mode, AppMode::Studio);
+    app::carry_out(app, {.kind = PlayById, .cart = nullptr, .id = "tarnwick"});
+    EXPECT_EQ(app.mode, AppMode::Launching);
+    EXPECT_EQ(app.games[app.current]->id(), "tarnwick");
+    EXPECT_TRUE(catalogue::read_hidden_builtins(folder).empty());
+}
+
+TEST_F(StudioHandoff, OpensANewThemeOrZumlet) {
+    file::fs::create_directories(folder / "Reef");
+    ASSERT_TRUE(file::write(folder / "Reef" / "config.json", "{}"));
+    app::carry_out(app, {.kind = OpenSaved, .cart = nullptr, .id = "Reef", .open = false});
+    EXPECT_EQ(app.mode, AppMode::Studio);
+    app::carry_out(app, {.kind = OpenSaved, .cart = nullptr, .id = "Reef", .open = true});
+    EXPECT_EQ(app.mode, AppMode::ThemePacks);
+    EXPECT_EQ(app.theme_packs.at(app.theme_page.pack_index).folder, "Reef");
+    app::carry_out(app, {.kind = OpenSaved, .cart = nullptr, .id = "night-tram", .open = true});
+    EXPECT_EQ(app.mode, AppMode::Zumlets);
+    EXPECT_EQ(app.viewer.loops.at(app.viewer.selected).id, "night-tram");
+}
+
+TEST_F(StudioHandoff, TakesStoredCartsOnTheHomeMenu) {
+    app.studio->stored_carts.push_back(std::move(*cart_of("second")));
+    app.studio->stored_carts.push_back(std::move(*cart_of("tarnwick")));
+    app.card_images["second"] = std::nullopt;
+    const file::fs::path thumb = app::thumb_path(folder, "second");
+    file::fs::create_directories(thumb.parent_path());
+    ASSERT_TRUE(file::write(thumb, "old"));
+
+    const Game* before = app.games[1].get();
+    app.mode = AppMode::Home;
+    wait();
+    EXPECT_NE(app.games[1].get(), before);
+    EXPECT_EQ(app.games.size(), 2U); // a built-in game is never replaced
+    EXPECT_TRUE(app.card_images.empty());
+    EXPECT_FALSE(file::fs::exists(thumb));
+    EXPECT_EQ(game(0).resets, 1);
+}
+
+TEST_F(StudioHandoff, LeavesTheGameThatRunsBeforePairing) {
+    app.mode = AppMode::Playing;
+    app.pause_open = app.settings_open = app.from_editor = true;
+    app.settings_row = 3;
+    app.studio->pair_to_reviews = true;
+    app.studio->code_digits = {1, 2, 3, 4, 5, 6};
+    press(&HeldButtons::a);
+    EXPECT_EQ(app.mode, AppMode::Studio);
+    EXPECT_EQ(app.studio->screen, StudioScreen::PairThisHandheld);
+    EXPECT_EQ(app.studio->code_digits, (std::array<uint8_t, 6>{}));
+    EXPECT_TRUE(app.studio->back_to_app && !app.studio->pair_to_reviews);
+    EXPECT_TRUE(!app.pause_open && !app.settings_open && !app.from_editor);
+    EXPECT_TRUE(app.synth.music.hub_music);
+}

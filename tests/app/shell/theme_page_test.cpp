@@ -1,0 +1,60 @@
+#include "tests/app/shell/app_fixture.h"
+
+#include "engine/theme/catalogue.h"
+
+namespace {
+
+struct ThemePageTest : AppFixture {
+    ThemePageTest() {
+        app.themes_dir = folder / "Themes";
+        for (const std::string_view name : {"Dawn", "Dusk"}) {
+            const file::fs::path path = folder / "packs" / name;
+            file::fs::create_directories(path);
+            EXPECT_TRUE(file::write(path / "config.json", "{}"));
+            ThemePackInfo pack;
+            pack.folder = pack.title = name;
+            pack.path = path;
+            app.theme_packs.push_back(pack);
+        }
+    }
+};
+
+TEST_F(ThemePageTest, CopiesThePackThatItShows) {
+    app::enter_theme_page(app);
+    ASSERT_EQ(app.mode, AppMode::ThemePacks);
+    EXPECT_EQ(app.pack_installed, (std::vector{false, false}));
+    press(&HeldButtons::left);
+    EXPECT_EQ(app.theme_page.pack_index, 1);
+    press(&HeldButtons::a);
+    EXPECT_EQ(app.theme_page.pack_message, "Copied to Themes/Dusk");
+    EXPECT_EQ(app.pack_installed, (std::vector{false, true}));
+    press(&HeldButtons::r1);
+    EXPECT_EQ(app.theme_page.pack_index, 0);
+    EXPECT_EQ(app.theme_page.pack_message, "");
+
+    app.theme_packs[0].path = folder / "gone";
+    press(&HeldButtons::a);
+    EXPECT_TRUE(app.theme_page.pack_message.starts_with("Copy failed: ")) << app.theme_page.pack_message;
+
+    press(&HeldButtons::b);
+    EXPECT_EQ(app.mode, AppMode::Home);
+    EXPECT_EQ(app.shown_game, app.games[0].get());
+}
+
+TEST_F(ThemePageTest, LeavesTheGamesWorldAsItStood) {
+    wait();
+    app.ctx.static_colour[0] = 7;
+    app::enter_theme_page(app);
+    app.ctx.static_colour[0] = 8;
+    press(&HeldButtons::b);
+    EXPECT_EQ(app.ctx.static_colour[0], 7U);
+    EXPECT_EQ(game(0).restarts, 1);
+}
+
+TEST_F(ThemePageTest, StaysClosedWithoutPacks) {
+    app.theme_packs.clear();
+    app::enter_theme_page(app);
+    EXPECT_EQ(app.mode, AppMode::Home);
+}
+
+} // namespace

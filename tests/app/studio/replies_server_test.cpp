@@ -1,0 +1,286 @@
+#include "app/studio/update.h"
+
+#include "app/studio/library.h"
+#include "tests/app/studio/creator_fixture.h"
+
+namespace {
+
+constexpr std::string_view GAME = R"({"type":"game","title":"Castle Run"})";
+constexpr std::string_view ZUMLET = R"({"type":"loop","title":"Rain","props":[{"kind":"tree"}]})";
+
+struct ServerReplies : CreatorFixture {
+    std::optional<StudioExit> receive(ServerReply reply) {
+        studio.status = "Loading..";
+        studio.server_request.start(server::ready_reply(std::move(reply)));
+        std::optional<StudioExit> exit = studio::poll_server(studio, synth);
+        EXPECT_NE(studio.status, "Loading..");
+        return exit;
+    }
+    // What the next start of the program knows.
+    ShareIdentity saved_identity() const { return share::load_identity(studio.ai_dir / "share.txt"); }
+    static ShareIdentity mira() {
+        return {.server = "https://share.example", .secret = "s4", .handle = "Mira", .email = "", .user_id = "u4"};
+    }
+    static CartSummary entry(std::string_view id) {
+        CartSummary entry;
+        entry.id = id;
+        entry.title = "Listed";
+        entry.author = "Ann";
+        return entry;
+    }
+    std::string library_ids() const {
+        std::string ids;
+        for (const CartSummary& entry : studio.library) ids += entry.id;
+        return ids;
+    }
+};
+
+// --- Account ---
+
+TEST_F(ServerReplies, SharesTheGameThatWaitedForANickname) {
+    studio.screen = keyboard_screen(TextField::RegisterNickname);
+    studio.share_after_register = "not a game";
+    receive(reply::Registered{mira()});
+    EXPECT_EQ(studio.notice, "You're Mira on Keplow (beta)");
+    EXPECT_EQ(studio.screen, StudioScreen::Creations);
+    EXPECT_EQ(saved_identity(), mira());
+    EXPECT_FALSE(studio.share_after_register);
+    EXPECT_TRUE(studio.server_request.pending());
+}
+
+TEST_F(ServerReplies, KeepsTheGameWhenTheNicknameIsNotSaved) {
+    studio.ai_dir = "/dev/null";
+    studio.screen = keyboard_screen(TextField::RegisterNickname);
+    studio.share_after_register = GAME;
+    receive(reply::Registered{mira()});
+    EXPECT_TRUE(studio.notice.starts_with("Couldn't save share key: ")) << studio.notice;
+    EXPECT_EQ(studio.screen, keyboard_screen(TextField::RegisterNickname));
+    EXPECT_TRUE(studio.share_after_register);
+}
+
+TEST_F(ServerReplies, TellsWhatANewAccountGets) {
+    for (const auto& [pending, allowed, notice] : std::initializer_list<std::tuple<float, bool, std::string_view>>{
+             {3, false, "Free trial unavailable. Sign in to your original account or buy credits."},
+             {3, true, "Check your email: confirm it to unlock 3 free credits"},
+             {0, true, "Signed in as Mira"}}) {
+        studio.password = "secret";
+        studio.screen = StudioScreen::SignIn;
+        receive(reply::Account{mira(), 7, pending, allowed});
+        EXPECT_EQ(studio.notice, notice);
+        EXPECT_EQ(studio.screen, StudioScreen::Account);
+        EXPECT_EQ(studio.password, "");
+        EXPECT_EQ(ai_config::load(studio.ai_dir / "config.txt").credits, 7);
+    }
+    receive(reply::SignedOut{});
+    EXPECT_EQ(studio.notice, "Signed out");
+    EXPECT_EQ(saved_identity(), (ShareIdentity{"https://share.example", "s4", "Mira", "", ""}));
+    receive(reply::AccountDeleted{});
+    EXPECT_EQ(saved_identity(), (ShareIdentity{"https://share.example", "", "", "", ""}));
+    EXPECT_EQ(studio.ai_config.credits, 0);
+}
+
+TEST_F(ServerReplies, ThanksOnceForBoughtCredits) {
+    studio.ai_config.credits = 5;
+    receive(reply::Checkout{"https://pay.example"});
+    EXPECT_EQ(studio.checkout_url, "https://pay.example");
+    studio.notice.clear();
+    receive(reply::NothingNew{5.0F});
+    EXPECT_EQ(studio.me_refreshes_left, 60U);
+    receive(reply::NothingNew{25.0F});
+    EXPECT_EQ(studio.notice, "Thanks! 20 credits added");
+    EXPECT_EQ(studio.me_refreshes_left, 0U);
+    receive(reply::NothingNew{30.0F});
+    EXPECT_EQ(studio.notice, "Thanks! 20 credits added");
+    EXPECT_EQ(studio.ai_config.credits, 30);
+
+    studio.platform = PlatformKind::Handheld;
+    receive(reply::Checkout{"https://other.example"});
+    EXPECT_EQ(studio.notice, "Buy credits at keplow.example (beta) on your phone or computer");
+    EXPECT_EQ(studio.checkout_url, "https://pay.example");
+}
+
+// --- Pairing ---
+
+TEST_F(ServerReplies, NoticesTheDeviceThatUsedTheCode) {
+    const PairedDevice old{"a", "Old", 1}, added{"b", "Mini", 2};
+    studio.screen = StudioScreen::PairHandheld;
+    receive(reply::PairCode{"123456", 600});
+    // The first list of the session: this one was paired long ago.
+    receive(reply::Devices{{old}});
+    EXPECT_EQ(studio.pair_code, "123456");
+    receive(reply::Devices{{old}});
+    EXPECT_EQ(studio.notice, "");
+    receive(reply::Devices{{added, old}});
+    EXPECT_EQ(studio.notice, "Mini paired!");
+    EXPECT_EQ(studio.pair_code, "");
+
+    studio.devices_cursor = 1;
+    receive(reply::Unpaired{"a"});
+    EXPECT_EQ(studio.devices.size(), 1U);
+    EXPECT_EQ(studio.devices_cursor, 0U);
+}
+
+TEST_F(ServerReplies, GoesOnWhereThePairingWasNeeded) {
+    studio.back_to_app = true;
+    receive(reply::Failed{"Wrong code"});
+    receive(reply::Paired{mira()});
+    EXPECT_FALSE(studio.library_answered); // so that it is asked for
+    EXPECT_EQ(studio.notice, "Paired as Mira · you can rate games now");
+    EXPECT_EQ(studio.screen, StudioScreen::OnlineLibrary);
+    EXPECT_FALSE(studio.back_to_app);
+    EXPECT_EQ(saved_identity(), mira());
+    studio.pair_to_reviews = true;
+    ShareIdentity nameless = mira();
+    nameless.handle.clear();
+    receive(reply::Paired{nameless});
+    EXPECT_EQ(studio.notice, "Paired · you can rate games now");
+    EXPECT_EQ(studio.screen, StudioScreen::GameReviews);
+
+    studio.screen = StudioScreen::PairThisHandheld;
+    receive(reply::Paired{{.server = "https://share.example", .secret = "s5", .handle = "", .email = "", .user_id = ""}});
+    EXPECT_EQ(studio.notice, "The server named no account. Try again");
+    EXPECT_EQ(studio.screen, StudioScreen::PairThisHandheld);
+    EXPECT_EQ(studio.identity, nameless);
+}
+
+// --- Online Library ---
+
+TEST_F(ServerReplies, FillsTheLibraryPageByPage) {
+    studio.previews = {{"a", {}}, {"b", {1}}}; // the first one didn't come
+    receive(reply::LibraryPage{{entry("a"), entry("b")}, 20, false});
+    EXPECT_TRUE(studio.library_answered);
+    EXPECT_FALSE(studio.previews.contains("a"));
+    EXPECT_TRUE(studio.previews.contains("b"));
+    EXPECT_EQ(studio.library_next, 20U);
+    studio.library_cursor = 1;
+    receive(reply::LibraryPage{{entry("c")}, std::nullopt, true});
+    EXPECT_EQ(library_ids(), "abc");
+    EXPECT_EQ(studio.library_cursor, 1U);
+
+    // Another game has been armed since the report was sent.
+    studio.reported_id = "b";
+    studio.report_target = "c";
+    receive(reply::Reported{true});
+    EXPECT_EQ(library_ids(), "ac");
+    EXPECT_EQ(studio.report_target, "c");
+    receive(reply::Reported{false});
+    EXPECT_EQ(library_ids(), "ac");
+
+    receive(reply::Starred{"c", 9, true});
+    EXPECT_EQ(studio.library[1].stars, 9U);
+    receive(reply::LibraryPage{});
+    EXPECT_EQ(library_ids(), "");
+    EXPECT_EQ(studio.library_cursor, 0U);
+}
+
+TEST_F(ServerReplies, ShowsOnlyTheReviewsOfTheOpenGame) {
+    studio.library = {entry("a"), entry("b")};
+    studio.reviewed_game = entry("b");
+    studio.reviews = {{"Ann", "old", 1}, {"Bo", "fine", 4}};
+    studio.review_text = "typed";
+    receive(reply::Reviews{"a", {}, 4.5F, 2});
+    receive(reply::ReviewPosted{"a", {"Ann", "new", 5}, 4.5F, 2});
+    EXPECT_EQ(studio.reviews.size(), 2U);
+    EXPECT_EQ(studio.review_text, "typed");
+    EXPECT_EQ(studio.library[0].rating_avg, 4.5F);
+    EXPECT_EQ(studio.reviewed_game->rating_count, 0U);
+
+    receive(reply::ReviewPosted{"b", {"Ann", "new", 5}, 4.5F, 2});
+    ASSERT_EQ(studio.reviews.size(), 2U);
+    EXPECT_EQ(studio.reviews[0].comment, "new");
+    EXPECT_EQ(studio.review_text, "");
+    EXPECT_EQ(studio.reviewed_game->rating_count, 2U);
+    EXPECT_EQ(studio.library[1].rating_count, 2U);
+}
+
+// --- Downloads ---
+
+TEST_F(ServerReplies, PlaysADownloadedGame) {
+    const std::optional<StudioExit> exit = receive(reply::CartDownloaded{entry("abcd"), std::string(GAME), false});
+    ASSERT_TRUE(exit && exit->cart);
+    EXPECT_EQ(exit->kind, StudioExit::Kind::PlayCart);
+    EXPECT_EQ(exit->cart->id, "shared-abcd");
+    EXPECT_EQ(studio.notice, "\"Castle Run\" is in your Games list");
+    EXPECT_EQ(content("shared-abcd.json"), GAME);
+}
+
+TEST_F(ServerReplies, ShowsADownloadedZumlet) {
+    studio.zumlet_dir = folder / "zumlets";
+    const std::optional<StudioExit> exit = receive(reply::CartDownloaded{entry("abcd"), std::string(ZUMLET), false});
+    ASSERT_TRUE(exit && exit->cart);
+    EXPECT_EQ(exit->kind, StudioExit::Kind::ShowLoop);
+    EXPECT_EQ(exit->cart->id, "shared-abcd");
+    EXPECT_EQ(file::read(studio.zumlet_dir / "shared-abcd.json"), ZUMLET);
+
+    EXPECT_FALSE(receive(reply::CartDownloaded{entry("a/b"), std::string(ZUMLET), false}));
+    EXPECT_EQ(studio.notice, "Download failed: Invalid Zumlet id");
+}
+
+TEST_F(ServerReplies, TakesWhatLoadsAsBothForWhatTheLibraryCallsIt) {
+    constexpr std::string_view BOTH = R"({"title":"Rain","props":[{"kind":"tree"}]})";
+    using enum StudioExit::Kind;
+    for (const auto& [is_loop, kind] : {std::pair{false, PlayCart}, {true, ShowLoop}}) {
+        CartSummary listed = entry("abcd");
+        listed.is_loop = is_loop;
+        const std::optional<StudioExit> exit = receive(reply::CartDownloaded{listed, std::string(BOTH), false});
+        ASSERT_TRUE(exit);
+        EXPECT_EQ(exit->kind, kind);
+
+        studio.share_after_download = true;
+        studio.screen = StudioScreen::OnlineLibrary;
+        receive(reply::CartDownloaded{listed, std::string(BOTH), false});
+        EXPECT_EQ(studio.screen == StudioScreen::SharePost, !is_loop);
+    }
+}
+
+TEST_F(ServerReplies, OpensADownloadForARemix) {
+    for (const auto& [json, kind] : {std::pair{GAME, CreationKind::Game}, {ZUMLET, CreationKind::Zumlet}}) {
+        EXPECT_FALSE(receive(reply::CartDownloaded{entry("abcd"), std::string(json), true}));
+        ASSERT_TRUE(studio.change_target);
+        EXPECT_EQ(studio.change_target->id, "shared-abcd");
+        EXPECT_EQ(studio.change_target->title, "Listed");
+        EXPECT_EQ(studio.change_target->detail, "by Ann");
+        EXPECT_TRUE(studio.change_is_remix);
+        EXPECT_EQ(studio.creation_kind, kind);
+    }
+}
+
+TEST_F(ServerReplies, StoresNothingWhenADownloadIsOnlyShared) {
+    studio.share_after_download = true;
+    EXPECT_FALSE(receive(reply::CartDownloaded{entry("abcd"), std::string(ZUMLET), false}));
+    EXPECT_EQ(studio.notice, "Open this Zumlet to save a PNG or GIF from it");
+    EXPECT_FALSE(studio.share_after_download);
+    EXPECT_FALSE(file::fs::exists(carts));
+}
+
+TEST_F(ServerReplies, SharesWithoutAPictureWhenTheGameDoesNotRun) {
+    studio.pending_share_text = "not a game";
+    receive(reply::Shared{"abcd", "Castle Run"});
+    EXPECT_TRUE(studio.notice.starts_with("Shared, but the post picture failed: ")) << studio.notice;
+    EXPECT_FALSE(studio.share_post);
+    EXPECT_EQ(synth.tones.size(), 3U);
+}
+
+// --- Failures ---
+
+TEST_F(ServerReplies, ShowsFailures) {
+    studio.share_after_download = true;
+    receive(reply::Failed{"no route"});
+    EXPECT_EQ(studio.notice, "no route");
+    EXPECT_TRUE(studio.library_answered);
+    EXPECT_FALSE(studio.share_after_download || studio.library_failed);
+    receive(server::parse_library_page(0, std::unexpected("no route")));
+    EXPECT_TRUE(studio.library_failed);
+    receive(reply::LibraryPage{});
+    EXPECT_FALSE(studio.library_failed);
+
+    studio.server_request.start(make_channel<ServerReply>().second);
+    studio::poll_server(studio, synth);
+    EXPECT_EQ(studio.notice, "share request stopped");
+    EXPECT_EQ(synth.tones.size(), 3U);
+    studio.notice.clear();
+    studio::poll_server(studio, synth);
+    EXPECT_EQ(studio.notice, "");
+}
+
+} // namespace

@@ -1,0 +1,462 @@
+#include "engine/cart/cart_game.h"
+#include "engine/cart/modes/modes.h"
+#include "engine/cart/play/play.h"
+#include "engine/render/render_context.h"
+#include "engine/save/scores.h"
+#include "tests/cart/roguelike/wave_arena.h"
+
+namespace {
+
+struct Session {
+    CartGame game;
+    RenderContext context{12, 1.05F, -0.32F};
+    Synth synth;
+    Buttons buttons;
+
+    explicit Session(std::string_view text) : game(cart::load_cart(text).value()) {}
+
+    void run(int frames, HeldButtons held = {}) {
+        for (int i = 0; i < frames; ++i) {
+            buttons.previous = buttons.held;
+            buttons.held = held;
+            game.rebake = false; // no pictures here
+            game.update(context, buttons, synth, 1 / 30.0F);
+        }
+    }
+};
+
+constexpr HeldButtons A{.a = true};
+
+} // namespace
+
+TEST(CartPlay, CollectsWhatThePlayerWalksOverAndWins) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "goal": {"kind": "collect", "target": 1}, "auto_scene": false,
+        "entities": [{"name": "Coin", "points": 10, "at": [[1.5, -1.5]]}]})");
+    session.run(60, {.right = true}); // right on the screen is +x, -y in the world
+    EXPECT_EQ(session.game.outcome(), Outcome::Won);
+    EXPECT_EQ(session.game.score, 10U);
+    session.run(30);
+    session.run(1, A);
+    EXPECT_EQ(session.game.outcome(), Outcome::Playing);
+    EXPECT_EQ(session.game.score, 0U);
+}
+
+TEST(CartPlay, AGiftOfTheConsolesIsLootButNoPartOfTheGoal) {
+    for (const bool heist : {false, true}) {
+        Session session(text::format(R"({{"player": {{"x": 0, "y": 0}}, "auto_scene": false, "mode": "{}",
+            "goal": {{"kind": "collect", "target": 2}}, "entities": [{{"name": "Cake", "count": 1, "at": [[0.2, 0]]}},
+            {{"name": "Gem", "at": [[8, 0]]}}, {{"name": "Gate", "role": "goal", "at": [[-8, 0]]}}]}})",
+                                     heist ? "heist" : "plain"));
+        session.game.record.entities[0].is_gift = true;
+        session.run(1);
+        EXPECT_FALSE(session.game.actors[0].alive);
+        EXPECT_EQ(session.game.collected, heist ? 1U : 0U);
+    }
+}
+
+TEST(CartPlay, AStompDefeatsAndATouchHurts) {
+    const char* cart = R"({"player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "defeat", "target": 2},
+        "auto_scene": false, "entities": [{"name": "Slime", "role": "foe", "move": "still", "at": [[0.4, 0]]}]})";
+    Session touched(cart);
+    touched.run(2);
+    EXPECT_EQ(touched.game.lives, 2U);
+
+    Session jumped(cart);
+    jumped.game.player.hurt_timer = 0.3F; // time to take off
+    jumped.run(1, A);
+    jumped.run(40);
+    EXPECT_EQ(jumped.game.defeated, 1U);
+    EXPECT_EQ(jumped.game.lives, 3U);
+}
+
+TEST(CartPlay, AnExitReachedInTheMiddleOfAFrameStartsTheNextStageWhole) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "goal": {"kind": "reach"}, "auto_scene": false,
+        "entities": [{"name": "Door", "role": "goal", "at": [[0.2, 0]]}, {"name": "Wolf", "role": "foe", "count": 9}],
+        "levels": [{"auto_scene": false, "entities": [{"name": "Gem", "count": 1, "at": [[5, 0]]}]}]})");
+    session.run(1);
+    EXPECT_EQ(session.game.stage, 1U);
+    ASSERT_EQ(session.game.actors.size(), 1U);
+    EXPECT_TRUE(session.game.actors[0].alive);
+    session.run(10);
+}
+
+TEST(CartPlay, TheSpeechBoxStopsTheWorldUntilItIsClosed) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [
+        {"name": "Ada", "role": "npc", "at": [[1, 0]], "say": "Good morning"}, {"name": "Gem", "at": [[5, 0]]}]})");
+    session.run(1, A);
+    ASSERT_TRUE(session.game.say_box);
+    EXPECT_EQ(session.game.say_box->text, "Good morning");
+    const float time = session.game.play_time;
+    session.run(10);
+    EXPECT_EQ(session.game.play_time, time);
+    session.run(1, A); // shows the rest of the line
+    EXPECT_TRUE(session.game.say_box);
+    session.run(1);
+    session.run(1, A);
+    session.run(1);
+    EXPECT_GT(session.game.play_time, time);
+}
+
+TEST(CartPlay, TheVictoryWaitsForTheLastWords) {
+    Session session(R"({"auto_scene": false, "entities": [], "goal": {"kind": "script"},
+        "script": "function update(dt) say('Thank you, and farewell') win() end"})");
+    const CartGame& game = session.game;
+    session.run(30);
+    ASSERT_EQ(game.outcome(), Outcome::Won);
+    EXPECT_TRUE(game.say_box);
+    session.run(1, A);
+    EXPECT_FALSE(game.say_box);
+    session.run(1);
+    session.run(1, A);
+    EXPECT_EQ(game.outcome(), Outcome::Won); // the end screen has only just appeared
+    session.run(30);
+    session.run(1, A);
+    EXPECT_EQ(game.outcome(), Outcome::Playing);
+}
+
+TEST(CartPlay, TheCampWaitsForTheFirstWords) {
+    Session session(R"({"auto_scene": false, "wave_mode": "survivor", "entities": [],
+                        "script": "function start() say('Welcome') end function update() end"})");
+    const CartGame& game = session.game;
+    session.run(1, A);
+    session.run(60);
+    EXPECT_EQ(game.phase, CartPhase::Camp);
+    session.run(1, A);
+    EXPECT_FALSE(game.say_box);
+    session.run(1);
+    session.run(1, A);
+    EXPECT_EQ(game.phase, CartPhase::Play);
+}
+
+TEST(CartPlay, APressDuringAFreezeCountsUnlessItClosedAMenu) {
+    Session session(R"({"auto_scene": false, "entities": [], "player": {"action": "jump"}})");
+    CartGame& game = session.game;
+    const auto freeze_and_press = [&] {
+        session.run(1);
+        game.freeze_timer = 0.05F;
+        session.run(2, A);
+        session.run(1, A);
+    };
+    freeze_and_press();
+    EXPECT_GT(game.player.jump_height, 0);
+    session.run(60);
+
+    game.freeze_timer = 0.01F;
+    session.run(1);
+    session.buttons.held = A; // closes the menu that took the frames in between
+    session.run(1, A);
+    EXPECT_EQ(game.player.jump_height, 0);
+}
+
+TEST(CartPlay, WhoAScriptLeadsWalksAndLooksAhead) {
+    Session session(R"({"auto_scene": false, "goal": {"kind": "script"}, "player": {"x": 0, "y": 6},
+        "entities": [{"name": "Guard", "role": "npc", "move": "still", "at": [[-4, 0]]}],
+        "script": "function update(dt) if time() < 1 then move_to(0, ex(0) + 2 * dt, 0) end end"})");
+    const Actor& guard = session.game.actors.at(0);
+    session.run(30);
+    EXPECT_GT(guard.walk_blend, 0.8F);
+    EXPECT_GT(std::cos(guard.look_angle), 0.99F);
+    session.run(60);
+    EXPECT_LT(guard.walk_blend, 0.1F);
+    EXPECT_GT(std::sin(guard.look_angle), 0.5F); // at the player
+}
+
+TEST(CartPlay, WhatComesBackOrIsSpawnedStandsOnTheGround) {
+    Session session(R"({"engine": "iso_voxel", "auto_scene": false, "goal": {"kind": "script"},
+        "player": {"x": 0, "y": 0},
+        "terrain": {"plateaus": [{"min": [-20, -20], "max": [20, 20], "h": 2}]},
+        "entities": [{"name": "Coin", "count": 1, "respawn": true, "at": [[0, 0]]}, {"name": "Star", "count": 1}],
+        "logic": [{"when": "collect", "do": "spawn", "what": "star"}]})");
+    session.run(2);
+    EXPECT_EQ(session.game.particles.size(), 16U);
+    for (const Particle& particle : session.game.particles) EXPECT_GT(particle.height, 2);
+    session.run(88);
+    ASSERT_EQ(session.game.actors.size(), 3U);
+    for (const Actor& actor : session.game.actors) {
+        EXPECT_TRUE(actor.alive);
+        EXPECT_EQ(actor.height, 2);
+    }
+}
+
+TEST(CartPlay, NothingIsPutWhereNoWayLeads) {
+    for (int title = 0; title < 10; ++title) {
+        const CartGame game(cart::load_cart(text::format(R"({{"title": "{}", "engine": "voxel_world", "auto_scene": false,
+            "terrain": {{"plateaus": [{{"min": [-9, -6], "max": [-3, -2], "h": 2}}]}},
+            "entities": [{{"name": "Apple", "count": 16}}]}})", std::string(static_cast<size_t>(title), 'x'))).value());
+        for (const Actor& apple : game.actors) EXPECT_EQ(apple.height, 0) << title;
+    }
+}
+
+TEST(CartPlay, PointsThatComeAfterTheLastHitDontWinTheNextStage) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[0.2, 0]]}],
+        "logic": [{"when": "collect", "do": "win"}, {"when": "collect", "do": "add_score", "amount": 80}],
+        "levels": [{"entities": [{"name": "Coin", "count": 9}], "goal": {"kind": "score", "target": 80}}]})");
+    session.run(5);
+    EXPECT_EQ(session.game.outcome(), Outcome::Playing);
+    EXPECT_EQ(session.game.message, "Stage 2/2 · Score 170 points");
+}
+
+TEST(CartPlay, TheClockAndItsRulesRunInEveryMode) {
+    const char* modes[] = {R"("mode": "boat_delivery")", R"("mode": "querlin_cricket")", R"("mode": "heist")",
+                           R"("tactics": {"cols": 8, "rows": 5})", R"("title": "Plain")"};
+    for (const std::string mode : modes) {
+        Session session(R"({"auto_scene": false, "goal": {"kind": "script"},
+            "entities": [{"name": "Ann", "role": "unit"}, {"name": "Orc", "role": "foe", "count": 1}],
+            "logic": [{"when": "time", "at": 0.5, "do": "add_score", "amount": 7}], )" + mode + "}");
+        session.run(20);
+        EXPECT_EQ(session.game.score, 7U) << mode;
+        EXPECT_GT(session.game.play_time, 0.5F) << mode;
+    }
+}
+
+TEST(CartPlay, AHeistEndsAtItsGateOrWithoutOneByItsGoal) {
+    const std::string cart = R"({"auto_scene": false, "mode": "heist", "player": {"x": 0, "y": 0},
+        "goal": {"kind": "collect", "target": 1, "time_limit": 30}, "entities": [{"name": "Ruby", "at": [[0.2, 0]]})";
+    Session open(cart + "]}");
+    const size_t chips = open.game.status_line().chips.size();
+    open.run(1);
+    EXPECT_EQ(open.game.outcome(), Outcome::Won);
+
+    Session gated(cart + R"(, {"name": "Gate", "role": "goal", "at": [[3, 0]]}]})");
+    EXPECT_EQ(gated.game.status_line().chips.size(), chips - 1); // the clock ends nothing here
+    gated.run(1);
+    EXPECT_EQ(gated.game.outcome(), Outcome::Playing);
+    gated.game.player.at.x = 3;
+    gated.run(1);
+    EXPECT_EQ(gated.game.outcome(), Outcome::Won);
+}
+
+TEST(CartRooms, LeadToOthersAndOut) {
+    for (const std::string mode : {"plain", "heist"}) {
+        Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "entities": [{"name": "Ruby"}],
+            "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}],
+            "interiors": [{"title": "Vault", "props": [{"kind": "doorway", "x": -4, "y": 0, "room": 1}]},
+                          {"title": "Cellar", "props": [{"kind": "doorway", "x": 4, "y": 0}]}], "mode": ")" +
+                        mode + "\"}");
+        CartGame& game = session.game;
+        session.run(1);
+        EXPECT_EQ(game.record.title, "Vault") << mode;
+        session.run(60);
+        game.player.at = {-4, 0};
+        session.run(1);
+        EXPECT_EQ(game.record.title, "Cellar") << mode;
+        session.run(60);
+        game.player.at = {4, 0};
+        game.popups.clear();
+        if (mode == "plain") {
+            EXPECT_EQ(modes::words_over(game).at(0).text, "EXIT");
+        }
+        session.run(1);
+        EXPECT_FALSE(game.interior_state.inside_room) << mode;
+    }
+}
+
+TEST(CartPlay, AHaulIsWhatThisHeistBrought) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"kind": "reach"},
+        "entities": [{"name": "Gate", "role": "goal", "points": 60, "at": [[0, 0]]}], "levels": [{"mode": "heist",
+        "entities": [{"name": "Ruby", "points": 50, "at": [[4, 0]]}, {"name": "Boat", "role": "goal", "at": [[-8, 0]]}]}]})");
+    CartGame& game = session.game;
+    session.run(1);
+    EXPECT_EQ(game.status_line().chips.at(0).text, "$0");
+    game.player.at = {4, 0};
+    session.run(1);
+    EXPECT_EQ(game.status_line().chips.at(0).text, "$50");
+    EXPECT_EQ(game.score, 110U);
+}
+
+TEST(CartPlay, AThiefIsHiddenWhereHePutsTheLanternOut) {
+    Session session(R"({"mode": "heist", "auto_scene": false, "player": {"x": 0, "y": 0}, "entities": [],
+                        "props": [{"kind": "lamp", "x": 2, "y": 0}]})");
+    const InteriorState& place = session.game.interior_state;
+    session.run(10);
+    EXPECT_TRUE(place.in_torchlight);
+    session.run(1, {.b = true});
+    session.run(1);
+    EXPECT_FALSE(place.in_torchlight);
+}
+
+using CartRecords = WaveArena;
+
+TEST_F(CartRecords, CountOnlyWhileSomebodyPlays) {
+    CartGame game = play("none", R"("high_score": true,
+        "script": "function start() remember('best', recall('best', 0) + 1) end")");
+    const auto lose = [&](uint32_t score) {
+        game.phase = CartPhase::Play;
+        game.score = score;
+        const CartRule rule{.event = {}, .target = {}, .action = "lose", .subject = {}, .text = {}};
+        std::ignore = cart::run_rule_action(game, rule, synth);
+    };
+    const auto stored = [&] {
+        const auto scores = save::load_highscores(folder);
+        return scores.empty() ? 0 : scores[0].score;
+    };
+    game.set_played(false);
+    const auto memory = game.memory;
+    lose(90);
+    game.restart(false);
+    EXPECT_EQ(stored(), 0U);
+    EXPECT_NE(game.memory, memory);
+    game.set_played(true);
+    EXPECT_EQ(game.memory, memory);
+
+    game.score = 40;
+    std::ignore = cart::defeat_actor(game, 0, synth);
+    EXPECT_GE(game.best_score, 40U);
+    EXPECT_EQ(stored(), 0U); // no file in the middle of a fight
+    lose(500);
+    EXPECT_EQ(stored(), 500U);
+}
+
+TEST_F(CartRecords, RememberEveryPointOfAnyStage) {
+    constexpr std::string_view LATER_STAGE = R"("high_score": false, "levels": [{"high_score": true,
+        "player": {"x": 0, "y": 0}, "entities": [{"name": "Gem", "points": 70, "at": [[0, 0]]}, {}]}])";
+    CartGame game = play("none", LATER_STAGE);
+    std::ignore = cart::advance_stage(game, synth);
+    game.rebake = false;
+    RenderContext context{12, 1.05F, -0.32F};
+    game.update(context, {}, synth, 1 / 30.0F);
+    game.write_records(); // as whoever leaves the game
+    EXPECT_EQ(play("none", LATER_STAGE).best_score, 70U);
+}
+
+TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
+    Session session(R"({"title": "Town", "player": {"x": 0, "y": 0}, "auto_scene": false, "goal": {"kind": "score",
+        "target": 900}, "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}],
+        "entities": [{"name": "Gem", "count": 1, "at": [[8, 0]]}],
+        "interiors": [{"title": "Inn", "player": {"x": 0, "y": 3}, "props": [{"kind": "doorway", "x": 0, "y": -4, "room": 0}],
+                       "entities": [{"name": "Cup", "count": 1, "at": [[0, 3]]}]}]})");
+    CartGame& game = session.game;
+    session.run(1);
+    ASSERT_TRUE(game.interior_state.inside_room);
+    EXPECT_EQ(game.record.title, "Inn");
+    session.run(40);
+    EXPECT_FALSE(game.actors[0].alive);
+    game.score = 50;
+    game.keeps_records = true;
+    game.best_score = 0;
+    cart::record_high_score(game);
+    EXPECT_GE(game.best_score, 50U);
+    game.player.at.x = 0;
+    game.player.at.y = -4;
+    session.run(1);
+    EXPECT_FALSE(game.interior_state.inside_room);
+    EXPECT_EQ(game.record.title, "Town");
+    EXPECT_TRUE(game.actors.at(0).alive);
+    game.player.at.y = 0.5F;
+    session.run(40);
+    EXPECT_EQ(game.record.title, "Inn");
+    EXPECT_FALSE(game.actors[0].alive);
+}
+
+TEST(CartRooms, LetEverybodyOutWhateverTheyAskFor) {
+    for (const std::string keys : {R"("mode": "courier")", R"("mode": "cricket")", R"("type": "loop")"}) {
+        Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+            "props": [{"kind": "doorway", "x": 0, "y": 0.5}],
+            "interiors": [{"props": [{"kind": "doorway", "x": 0, "y": -4}], )" + keys + "}]}");
+        session.run(40);
+        ASSERT_TRUE(session.game.interior_state.inside_room) << keys;
+        session.game.player.at = {0, -4};
+        session.run(1);
+        EXPECT_FALSE(session.game.interior_state.inside_room) << keys;
+    }
+}
+
+TEST(CartRooms, AreLeftWithWhatARuleBroughtToThem) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+        "props": [{"kind": "doorway", "x": 0, "y": 0.5}], "interiors": [{"player": {"x": 0, "y": 0},
+        "props": [{"kind": "doorway", "x": 0, "y": -4}], "entities": [{"name": "Cup", "count": 1, "at": [[4, 0]]}],
+        "logic": [{"when": "time", "at": 0.5, "do": "spawn", "what": "Cup"}]}]})");
+    CartGame& game = session.game;
+    session.run(40);
+    ASSERT_EQ(game.actors.size(), 2U);
+    for (const size_t cup : {0, 1}) {
+        game.player.at = game.actors[cup].at;
+        session.run(1);
+        EXPECT_FALSE(game.actors[cup].alive);
+    }
+    game.player.at = {0, -4};
+    session.run(1);
+    ASSERT_FALSE(game.interior_state.inside_room);
+    session.run(40);
+    game.player.at = {0, 0.5F};
+    session.run(1);
+    ASSERT_EQ(game.actors.size(), 1U);
+    EXPECT_FALSE(game.actors[0].alive);
+}
+
+TEST(CartRooms, HaveExitsThatGoByTheCartsGoal) {
+    for (const auto& [goal, outcome] : {std::pair("reach", Outcome::Won), {"collect", Outcome::Playing}}) {
+        Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "props": [{"kind": "doorway", "x": 0, "y": 0.5}],
+            "entities": [{"name": "Gem", "at": [[8, 0]]}], "interiors": [{"player": {"x": 0, "y": 0},
+            "entities": [{"name": "Cup", "at": [[4, 0]]}, {"name": "Hatch", "role": "goal", "at": [[0, 0]]}]}],
+            "goal": {"kind": ")" + std::string(goal) + "\"}}");
+        session.run(2);
+        EXPECT_EQ(session.game.outcome(), outcome) << goal;
+    }
+}
+
+// The script waits outside, and so does its menu; nobody could close it in the room.
+TEST(CartRooms, KeepAScriptsDisplaysButNotItsMenus) {
+    Session session(R"cart({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+        "props": [{"kind": "doorway", "x": 0, "y": 0.5}], "interiors": [{"player": {"x": 0, "y": 3}}],
+        "script": ["function update(dt)", "ui_rect(4, 40, 80, 14, 0) ui_text(8, 42, 'GOLD 7', 16777215)",
+                   "ui_rect(60, 60, 240, 170, 0) ui_text(70, 65, 'SHOP', 16777215) ui_text(150, 120, 'Bread', 16777215)",
+                   "end"]})cart");
+    session.run(1);
+    ASSERT_TRUE(session.game.interior_state.inside_room);
+    session.run(5);
+    ASSERT_EQ(session.game.ui_list.size(), 2U);
+    EXPECT_EQ(std::get<UiText>(session.game.ui_list[1]).text, "GOLD 7");
+}
+
+// What has no place of its own gets a free one, as outside, and whoever comes in can leave again.
+TEST(CartRooms, NeedNeitherPlacesNorADoorFromTheirAuthor) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "weather": "storm", "decor": "dock",
+        "entities": [{"name": "Gem", "at": [[8, 0]]}], "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}],
+        "interiors": [{"entities": [{"name": "Cup", "count": 4}], "props": [{"kind": "crates", "y": 5.6},
+        {"kind": "doorway", "y": -4, "room": 1}]}, {"props": [{"kind": "doorway", "y": -4, "room": 0}]}]})");
+    CartGame& game = session.game;
+    session.run(1);
+    ASSERT_TRUE(game.interior_state.inside_room);
+    EXPECT_EQ(game.record.weather, WeatherKind::clear);
+    EXPECT_EQ(game.record.time_of_day, TimeOfDay::day);
+    EXPECT_EQ(game.record.decor_count, 0U);
+    for (const Actor& cup : game.actors) {
+        EXPECT_GE(length(cup.at - game.player.at), 3);
+        EXPECT_FALSE(cart::is_blocked(game.record, cup.at, 0.6F));
+    }
+    EXPECT_NE(game.actors.at(0).at.x, game.actors.at(1).at.x);
+
+    const CartProp door = game.record.props.back();
+    EXPECT_GT(door.y, 5);
+    session.run(40);
+    game.player.at = {door.x, door.y};
+    session.run(1);
+    EXPECT_FALSE(game.interior_state.inside_room);
+}
+
+TEST(CartRooms, NobodyArrivesInAWall) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+        "props": [{"kind": "doorway", "x": 0, "y": 0.5, "room": 0}], "interiors": [{"player": {"x": 0, "y": 3},
+        "props": [{"kind": "wall", "x": -0.6, "y": 3, "w": 0.6, "d": 3}]}]})");
+    CartGame& game = session.game;
+    session.run(1);
+    ASSERT_TRUE(game.interior_state.inside_room);
+    EXPECT_FALSE(cart::is_blocked(game.record, game.player.at, 0.45F));
+}
+
+TEST(CartMenus, NameTheGameAndAnswerTheRows) {
+    Session session(R"({"title": "Town", "auto_scene": false, "mode": "heist", "entities": [{"name": "Relic"}]})");
+    CartGame& game = session.game;
+    game.score = 40;
+    EXPECT_EQ(game.pause_items().title, "Town · HEIST DOSSIER");
+    EXPECT_EQ(game.status_line().chips.at(0).text, "$40");
+    const auto reply = [&](std::string_view id, PauseInput input) {
+        return game.pause_action(id, input, session.context, session.synth).code;
+    };
+    EXPECT_EQ(reply("restart", PauseInput::A), PauseReply::Restart);
+    EXPECT_EQ(reply("restart", PauseInput::X), PauseReply::None);
+    EXPECT_EQ(reply("noop_1", PauseInput::A), PauseReply::None);
+    EXPECT_EQ(reply("cricket_bowl", PauseInput::A), PauseReply::None);
+    EXPECT_NE(game.debug_state()->find("phase=Play px=0.00"), std::string::npos);
+}

@@ -1,0 +1,127 @@
+#include "engine/cart/read/load.h"
+#include "tests/cart/read/read_blocks.h"
+
+#include <gtest/gtest.h>
+
+#include <tuple>
+
+namespace {
+
+TEST(CartGoal, IsOneThatTheStageCanMeet) {
+    struct Case {
+        const char* json;
+        GoalKind kind;
+        uint32_t target;
+        float time_limit;
+        PlayerAction action;
+    };
+    using enum GoalKind;
+    using enum PlayerAction;
+    for (const Case& c : {
+             Case{"{}", survive, 1, 45, none},
+             Case{R"({"goal": {"kind": "collect"}, "entities": [{"role": "foe"}]})", survive, 1, 45, none},
+             Case{R"({"entities": [{"count": 5}]})", collect, 5, 0, none},
+             Case{R"({"entities": [{}, {}, {}]})", collect, 10, 0, none},
+             Case{R"({"goal": {"target": 500, "time_limit": 3}, "entities": [{"count": 12}]})", collect, 12, 3, none},
+             Case{R"({"goal": {"target": 500}, "entities": [{"respawn": true}]})", collect, 99, 0, none},
+             Case{R"({"entities": [{"count": 0}], "script": "x=1"})", collect, 0, 0, none},
+             Case{R"({"goal": {"target": 5}, "entities": [{"count": 0}], "script": "x=1"})", collect, 1, 0, none},
+             Case{R"({"entities": [{"role": "ball"}, {}]})", score, 100, 0, swing},
+             Case{R"({"entities": [{"role": "exit"}]})", reach, 1, 0, none},
+             Case{R"({"goal": {"kind": "Escape"}, "entities": [{"count": 3}]})", collect, 3, 0, none},
+             Case{R"({"goal": {"kind": "reach"}, "entities": [{"role": "ball"}]})", survive, 1, 45, swing},
+             Case{R"({"goal": {"kind": "collect"}, "entities": [{"role": "ball"}]})", collect, 10, 0, swing},
+             Case{R"({"goal": {"kind": "time", "time_limit": 3}})", survive, 1, 45, none},
+             Case{R"({"goal": {"kind": "time", "time_limit": 900}})", survive, 1, 300, none},
+             Case{R"({"goal": {"kind": "kill"}, "entities": [{}]})", survive, 1, 45, none},
+             Case{R"({"goal": {"kind": "kill"}, "entities": [{"role": "foe", "count": 9}]})", defeat, 6, 0, dash},
+             Case{R"({"goal": {"kind": "kill", "target": 9}, "entities": [{"role": "foe"}], "player":
+                      {"action": "jump"}})",
+                  defeat, 3, 0, jump},
+             Case{R"({"goal": {"kind": "defeat"}, "entities": [{"role": "foe"}, {"role": "ball"}]})", defeat, 3, 0,
+                  swing},
+             Case{R"({"goal": {"kind": "collect"}, "entities": [{"role": "unit"}, {}]})", defeat, 3, 0, dash},
+             Case{R"({"goal": {"kind": "script", "time_limit": 60}, "entities": [{}]})", collect, 8, 60, none},
+             Case{R"({"goal": {"kind": "script", "time_limit": 60}, "script": "x=1"})", GoalKind::script, 1, 0,
+                  none}}) {
+        const CartRecord cart =
+            read_blocks(c.json, cart::read_arena, cart::read_entities, cart::read_player, cart::read_goal);
+        EXPECT_EQ(cart.goal_kind, c.kind) << c.json;
+        EXPECT_EQ(cart.goal_target, c.target) << c.json;
+        EXPECT_EQ(cart.time_limit, c.time_limit) << c.json;
+        EXPECT_EQ(cart.player.action, c.action) << c.json;
+        EXPECT_EQ(cart.goal_text, "Find a way to win") << c.json;
+    }
+}
+
+TEST(CartGoal, CountsWhatLiesInTheRooms) {
+    struct Case {
+        const char* json;
+        GoalKind kind;
+        uint32_t target;
+    };
+    for (const Case& c : {
+             Case{R"({"goal": {"target": 9}, "entities": [{"count": 2}], "interiors": [{"entities": [{"count": 3}]}]})",
+                  GoalKind::collect, 5},
+             {R"({"entities": [{"count": 2}], "interiors": [{"entities": [{"count": 3}]}]})", GoalKind::collect, 2},
+             {R"({"goal": {"kind": "collect"}, "interiors": [{"entities": [{"count": 3}]}]})", GoalKind::collect, 3},
+             {R"({"goal": {"kind": "reach"}, "interiors": [{"entities": [{"role": "exit"}]}]})", GoalKind::reach, 1}}) {
+        const CartRecord cart = cart::load_cart(c.json).value();
+        EXPECT_EQ(cart.goal_kind, c.kind) << c.json;
+        EXPECT_EQ(cart.goal_target, c.target) << c.json;
+    }
+}
+
+TEST(CartIntro, NeedsALine) {
+    EXPECT_FALSE(read_blocks(R"({"intro": {"lines": ["", 5], "speaker": "Ann"}})", cart::read_intro).intro);
+    EXPECT_FALSE(read_blocks(R"({"intro": {"lines": "Hello"}})", cart::read_intro).intro);
+
+    const CartIntro plain = read_blocks(R"({"intro": {"lines": ["", 5, "Hello"]}})", cart::read_intro).intro.value();
+    EXPECT_EQ(plain.lines, std::vector<std::string>{"Hello"});
+    EXPECT_EQ(plain.speaker, "Guide");
+    EXPECT_EQ(plain.style, 1);
+    EXPECT_EQ(plain.emotion, 0);
+
+    const CartIntro full = read_blocks(R"({"intro": {"lines": ["a", "b", " ", "c", "d", "e"], "speaker": "Ann",
+                                                     "style": "Short Hair", "emotion": "angry"}})",
+                                       cart::read_intro)
+                               .intro.value();
+    EXPECT_EQ(full.lines.size(), 4u);
+    EXPECT_EQ(full.style, 3);
+    EXPECT_EQ(full.emotion, 4);
+}
+
+TEST(CartEngine, IsChosenByAWord) {
+    const std::pair<const char*, RenderEngine> cases[] = {
+        {R"({"engine": "Pixel-Core"})", RenderEngine::core},
+        {R"({"engine": "voxel"})", RenderEngine::stack},
+        {R"({"engine": "voxel world"})", RenderEngine::voxel},
+        {R"({"engine": "3d"})", RenderEngine::context},
+        {R"({"engine": null})", RenderEngine::core},
+    };
+    for (const auto& [json, engine] : cases) {
+        const CartRecord cart =
+            read_inner_blocks(cart::CartPlace::level, R"({"engine": "core"})", json, cart::read_engine);
+        EXPECT_EQ(cart.engine, engine) << json;
+    }
+}
+
+TEST(CartEngine, ShowsTheScreensOfTheMode) {
+    constexpr const char* UNIT = R"("entities": [{"role": "unit"}])";
+    const std::tuple<std::string, RenderEngine, RenderEngine> cases[] = { // when "voxel_world" or "stack" is asked for
+        {R"("wave_mode": "survivor")", RenderEngine::context, RenderEngine::context},
+        {R"("mode": "courier")", RenderEngine::context, RenderEngine::context},
+        {R"("custom_biome": "sky_orchard")", RenderEngine::context, RenderEngine::context},
+        {UNIT, RenderEngine::context, RenderEngine::stack},
+        {R"("script_mode": "custom", "wave_mode": "arcade")", RenderEngine::voxel, RenderEngine::stack},
+        {R"("type": "loop", "mode": "heist")", RenderEngine::voxel, RenderEngine::stack},
+        {R"("mode": "plain")", RenderEngine::voxel, RenderEngine::stack},
+    };
+    const auto engine = [](const std::string& json) { return cart::read_cart(json::parse(json).value()).engine; };
+    for (const auto& [keys, voxel, stack] : cases) {
+        EXPECT_EQ(engine("{\"engine\": \"voxel_world\", " + keys + "}"), voxel) << keys;
+        EXPECT_EQ(engine("{\"engine\": \"stack\", " + keys + "}"), stack) << keys;
+    }
+}
+
+} // namespace
