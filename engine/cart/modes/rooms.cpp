@@ -23,17 +23,21 @@ bool can_stand(const CartRecord& record, Vec2 at) {
 }
 
 // South of where the player goes in; away from the door to one side where a canal or a crate would hold them for good.
+// Nothing may stand between: behind it there may be a nook that nobody gets out of.
 Vec2 way_out(const CartGame& game, float step) {
     const Vec2 here = game.player.at;
     const CartProp* door = door_at_player(game);
     const float aside = door != nullptr && here.x < door->x ? -step : step;
     for (const Vec2 way : {Vec2{0, step}, Vec2{aside, 0}, Vec2{-aside, 0}}) {
-        if (can_stand(game.record, here + way)) return here + way;
+        constexpr float PARTS[] = {0.25F, 0.5F, 0.75F, 1};
+        if (std::ranges::all_of(PARTS, [&](float part) { return can_stand(game.record, here + way * part); })) {
+            return here + way;
+        }
     }
     return here;
 }
 
-// What is gone stays gone: pickups taken here are missing at the next visit.
+// What is gone stays gone: pickups taken here are missing at the next visit, but for those that come back by themselves.
 void remember_removed(CartGame& game) {
     InteriorState& rooms = game.interior_state;
     if (rooms.current_room >= rooms.room_removed_lists.size()) return;
@@ -41,7 +45,8 @@ void remember_removed(CartGame& game) {
     removed.clear();
     for (uint32_t i = 0; i < game.actors.size(); ++i) {
         const Actor& actor = game.actors[i];
-        if (!actor.alive && game.record.entities[actor.entity].role == EntityRole::pickup) removed.push_back(i);
+        const CartEntity& entity = game.record.entities[actor.entity];
+        if (!actor.alive && entity.role == EntityRole::pickup && !entity.respawn) removed.push_back(i);
     }
 }
 

@@ -10,11 +10,20 @@ namespace cart {
 
 namespace {
 
-// The ways through a town, or up its hills. Between its walls, houses and waters there can be ground that none of them
-// leads to.
+bool player_walks(const CartRecord& record) {
+    return (record.mode == CartMode::plain || record.mode == CartMode::heist) && !record.tactics && !record.custom &&
+           !record.loop;
+}
+
+// Neither a planned town nor heights: the houses, trees and rocks on it leave wide ways, with few corners cut off.
+bool is_open_ground(const CartRecord& record) {
+    return !record.world && record.terrain.plateaus.empty() && record.terrain.hills.empty();
+}
+
+// Between walls, houses and waters there can be ground that no way leads to.
 std::unique_ptr<WalkGrid> find_ways(const CartRecord& record) {
-    const bool flat = record.terrain.plateaus.empty() && record.terrain.hills.empty();
-    if ((!record.world && flat) || is_side_view(record)) return nullptr;
+    if (is_side_view(record)) return nullptr;
+    if (is_open_ground(record) && (!player_walks(record) || record.is_sky_orchard())) return nullptr;
     if (record.mode != CartMode::boat) {
         return std::make_unique<WalkGrid>(nav::build_walk_grid(record, record.props, {}, record.player.at()));
     }
@@ -26,7 +35,7 @@ std::unique_ptr<WalkGrid> find_ways(const CartRecord& record) {
     return std::make_unique<WalkGrid>(nav::build_walk_grid(without_water, props, {}, record.player.at()));
 }
 
-// A free spot at some distance from where the player starts; the middle when there is none, in a town the start itself.
+// A free spot at some distance from where the player starts.
 Vec3 random_start(CartGame& game) {
     const CartRecord& record = game.record;
     const float half_w = record.arena.half_w;
@@ -40,7 +49,8 @@ Vec3 random_start(CartGame& game) {
             return {x, y, 0};
         }
     }
-    return game.ways ? Vec3{record.player.x, record.player.y, 0} : Vec3{};
+    const Vec2 spot = spot_for_want_of_any(record);
+    return {spot.x, spot.y, 0};
 }
 
 // Nobody gets out of a house or a rock. A level takes over the player's place from the first stage, where other things
@@ -48,9 +58,7 @@ Vec3 random_start(CartGame& game) {
 Vec2 free_start(const CartRecord& record) {
     constexpr float BODY = 0.45F;
     constexpr float REACH = 12;
-    const bool walks = (record.mode == CartMode::plain || record.mode == CartMode::heist) && !record.tactics &&
-                       !record.custom && !record.loop;
-    if (!walks) return record.player.at();
+    if (!player_walks(record)) return record.player.at();
     return nearest_place(record.player.at(), REACH, [&](Vec2 at) {
         return in_arena(record, at, BODY) && !is_blocked(record, at, BODY);
     });
@@ -58,7 +66,15 @@ Vec2 free_start(const CartRecord& record) {
 
 } // namespace
 
-bool a_way_leads_to(const CartGame& game, Vec2 at) { return !game.ways || nav::is_reached(*game.ways, at); }
+bool a_way_leads_to(const CartGame& game, Vec2 at) {
+    if (!game.ways) return true;
+    // A tree on the cell's middle cuts nothing off.
+    return is_open_ground(game.record) ? nav::goal_reached(*game.ways, at) : nav::is_reached(*game.ways, at);
+}
+
+Vec2 spot_for_want_of_any(const CartRecord& record) {
+    return is_open_ground(record) || is_side_view(record) ? Vec2{} : record.player.at();
+}
 
 void place_player(CartGame& game) {
     const Vec2 start = free_start(game.record);

@@ -40,6 +40,8 @@ void settle(const CartGame& game, Actor& actor, Vec2 at);
 void place_player(CartGame& game);
 // Whether the player can get there from the start; what chance puts somewhere else is lost.
 bool a_way_leads_to(const CartGame& game, Vec2 at);
+// Where chance finds no free spot: the middle, which may lie in a house of a town or on a height, so there the start.
+Vec2 spot_for_want_of_any(const CartRecord& record);
 // The actors of every entity definition, behind those that are there.
 void place_actors(CartGame& game);
 

@@ -185,6 +185,10 @@ TEST(CartPlay, NothingIsPutWhereNoWayLeads) {
             "entities": [{{"name": "Apple", "count": 16}}]}})", std::string(static_cast<size_t>(title), 'x'))).value());
         for (const Actor& apple : game.actors) EXPECT_EQ(apple.height, 0) << title;
     }
+    const CartGame game(cart::load_cart(R"({"auto_scene": false, "player": {"x": 0, "y": 0},
+        "arena": {"half_w": 10, "half_h": 7}, "props": [{"kind": "wall", "x": -4, "y": 0, "w": 1.5, "d": 14}],
+        "entities": [{"name": "Apple", "count": 16}]})").value());
+    for (const Actor& apple : game.actors) EXPECT_GT(apple.at.x, -4);
 }
 
 TEST(CartPlay, PointsThatComeAfterTheLastHitDontWinTheNextStage) {
@@ -443,6 +447,24 @@ TEST(CartRooms, NobodyArrivesInAWall) {
     session.run(1);
     ASSERT_TRUE(game.interior_state.inside_room);
     EXPECT_FALSE(cart::is_blocked(game.record, game.player.at, 0.45F));
+}
+
+TEST(CartRooms, KeepWhatComesBackAndLetNobodyOutBehindAWall) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],
+        "props": [{"kind": "doorway", "x": 0, "y": -0.5, "room": 0}, {"kind": "wall", "x": 0, "y": 0.9, "w": 8, "d": 0.3}],
+        "interiors": [{"player": {"x": 0, "y": 3}, "props": [{"kind": "doorway", "x": 0, "y": -4, "room": 0}],
+                       "entities": [{"name": "Cup", "respawn": true, "at": [[0, 3]]}]}]})");
+    CartGame& game = session.game;
+    session.run(40);
+    ASSERT_TRUE(game.interior_state.inside_room);
+    EXPECT_FALSE(game.actors.at(0).alive);
+    game.player.at = {0, -4};
+    session.run(1);
+    ASSERT_FALSE(game.interior_state.inside_room);
+    EXPECT_LT(game.player.at.y, 0.9F);
+    game.player.at = {0, 0};
+    session.run(40);
+    EXPECT_EQ(game.collected, 2U);
 }
 
 TEST(CartMenus, NameTheGameAndAnswerTheRows) {

@@ -122,6 +122,10 @@ Player::Aim Player::choose_aim(const CartGame& game) {
 
 HeldButtons Player::walk(const CartGame& game, const RenderContext& context) {
     const bool arrived = aim_ && length(aim_->at - game.player.at) < aim_->reach;
+    const bool came_out_here = cart::is_side_view(game.record) && game.interior_state.door_cooldown > 0;
+    if (came_out_here && aim_ && aim_->is_door && length(aim_->at - game.player.at) < 1) { // it takes who comes anew
+        return {.left = aim_->at.x > 0, .right = aim_->at.x <= 0};
+    }
     if (arrived && aim_->is_door && frame_ % (20 * THINKING) != 0) return {}; // some doors take only those who stop
     if (!aim_ || arrived || frame_ % (10 * THINKING) == 0) aim_ = choose_aim(game);
     const std::optional<Vec2> step = ways_->next_step(game.player.at, aim_->at, aim_->reach);

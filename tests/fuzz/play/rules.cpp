@@ -235,8 +235,11 @@ Answer enough_is_left(const Frame& frame) {
 // Where the author put something is the author's care.
 Answer what_no_way_leads_to(const CartGame& game, const Ways& ways) {
     const CartRecord& record = game.record;
-    const float part = ways.part_reached(game.player.at);
-    if (part < 0.25F) return text::format("only {} of the ground can be reached in {}", part, record.title);
+    const Vec2 here = game.player.at;
+    const float part = ways.part_reached(here);
+    if (part < 0.25F) {
+        return text::format("only {} of the ground can be reached from {}, {} in {}", part, here.x, here.y, record.title);
+    }
     std::vector<uint32_t> seen(record.entities.size());
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = record.entities[actor.entity];
@@ -244,7 +247,7 @@ Answer what_no_way_leads_to(const CartGame& game, const Ways& ways) {
         const bool matters = entity.role == EntityRole::pickup || entity.role == EntityRole::goal ||
                              (entity.role == EntityRole::foe && record.goal_kind == GoalKind::defeat);
         if (by_author || !matters || !actor.alive) continue;
-        if (ways.lead_to(game.player.at, actor.at, 0.45F + 0.8F * entity.size)) continue;
+        if (ways.lead_to(here, actor.at, 0.45F + 0.8F * entity.size)) continue;
         return text::format("no way leads to {} at {}, {} in {}", entity.name, actor.at.x, actor.at.y, record.title);
     }
     return std::nullopt;
@@ -337,7 +340,7 @@ std::optional<Complaint> Referee::check_things(const CartGame& game, const Momen
     if (known == left_.end()) return std::nullopt;
     for (size_t i = 0; i < std::min(known->second.size(), now.there.size()); ++i) {
         const CartEntity& entity = game.record.entities[game.actors[i].entity];
-        if (entity.role != EntityRole::pickup || known->second[i] == now.there[i]) continue;
+        if (entity.role != EntityRole::pickup || entity.respawn || known->second[i] == now.there[i]) continue;
         return Complaint{"rooms stay as they were left",
                          text::format("{} {}", entity.name, now.there[i] ? "is back" : "is gone")};
     }

@@ -13,6 +13,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <poll.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -125,7 +126,10 @@ Trial::Trial(const TestCart& cart, uint64_t number) : seed(number), saves_("/tmp
     ::setenv("KEPLOW_SAVE_DIR", saves_.c_str(), 1);
     if (std::freopen(errors_of(saves_).c_str(), "w", stderr) == nullptr) ::_exit(1); // changed scripts grumble a lot
     if (cart.mixed) ::setenv("KP_SINGLE_CORE", "1", 1); // the others are busy with other carts
-    ::alarm(240); // a cart that never ends counts as a crash
+    // A cart that never ends counts as a crash, one that waits for a busy machine doesn't.
+    constexpr rlimit SECONDS_OF_WORK{.rlim_cur = 240, .rlim_max = 240};
+    ::setrlimit(RLIMIT_CPU, &SECONDS_OF_WORK);
+    ::alarm(1800);
     write_verdict(play(cart, seed), ends[1]);
     ::_exit(0);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/base/number.h"
 #include "engine/cart/stage/stage.h"
+#include "engine/record/side_view.h"
 
 #include <algorithm>
 #include <array>
@@ -19,6 +20,10 @@ Ways::Ways(const CartGame& game, float cell) : cell_(cell) {
     origin_ = {-arena.half_w, -arena.half_h};
     cols_ = num::to_u32(2 * arena.half_w / cell_) + 1;
     rows_ = num::to_u32(2 * arena.half_h / cell_) + 1;
+    if (cart::is_side_view(game.record)) { // one walks on a line
+        origin_.y = 0;
+        rows_ = 1;
+    }
     free_.resize(cols_ * rows_);
     at_door_.resize(free_.size());
     for (size_t i = 0; i < free_.size(); ++i) {
