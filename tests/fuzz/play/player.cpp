@@ -86,7 +86,7 @@ std::optional<Player::Aim> Player::nearest_actor(const CartGame& game, EntityRol
 std::optional<Player::Aim> Player::choose_door(const CartGame& game) {
     std::vector<Vec2> doors;
     for (const CartProp& prop : game.record.props) {
-        if (prop.kind == PropKind::doorway) doors.push_back(prop.at());
+        if (prop.kind == PropKind::doorway) doors.push_back({prop.x, cart::depth_of(game.record, prop.y)});
     }
     if (doors.empty() || cart::goal_record(game).interiors.empty()) return std::nullopt;
     return Aim{doors[random_.below(doors.size())], cart::is_side_view(game.record) ? 0.6F : 1.2F, true};

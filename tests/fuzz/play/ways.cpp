@@ -30,7 +30,8 @@ Ways::Ways(const CartGame& game, float cell) : cell_(cell) {
         const Vec2 at = middle(i);
         free_[i] = cart::in_arena(game.record, at, BODY) && !cart::is_blocked(game.record, at, BODY);
         at_door_[i] = std::ranges::any_of(game.record.props, [&](const CartProp& prop) {
-            return prop.kind == PropKind::doorway && length(prop.at() - at) < DOOR;
+            const Vec2 door{prop.x, cart::depth_of(game.record, prop.y)};
+            return prop.kind == PropKind::doorway && length(door - at) < DOOR;
         });
     }
 }
