@@ -301,17 +301,21 @@ uint32_t GroundPieces::at(Vec2 place) const {
 
 bool is_reached(const WalkGrid& grid, Vec2 at) { return grid.reached[cell_index(grid, cell_at(grid, at))] != 0; }
 
-bool goal_reached(const WalkGrid& grid, Vec2 goal) {
+std::vector<Vec2> reached_around(const WalkGrid& grid, Vec2 goal) {
+    std::vector<Vec2> middles;
     const CellPlace place = cell_at(grid, goal);
     const int32_t last_row = std::min(place.row + 1, static_cast<int32_t>(grid.rows) - 1);
     const int32_t last_col = std::min(place.col + 1, static_cast<int32_t>(grid.cols) - 1);
     for (int32_t row = std::max(place.row - 1, 0); row <= last_row; ++row) {
         for (int32_t col = std::max(place.col - 1, 0); col <= last_col; ++col) {
-            if (grid.reached[cell_index(grid, {col, row})]) return true;
+            const size_t cell = cell_index(grid, {col, row});
+            if (grid.reached[cell]) middles.push_back(grid.center(cell));
         }
     }
-    return false;
+    return middles;
 }
+
+bool goal_reached(const WalkGrid& grid, Vec2 goal) { return !reached_around(grid, goal).empty(); }
 
 // --- Opening the way ---
 

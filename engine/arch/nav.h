@@ -26,7 +26,8 @@ namespace nav {
 WalkGrid build_walk_grid(const CartRecord& cart, std::span<const CartProp> own_props,
                          std::span<const CartProp> generated, Vec2 start);
 bool is_reached(const WalkGrid& grid, Vec2 at);
-// Whether a way leads to the goal's cell or one beside it.
+// The middles of the goal's cell and those beside it, where a way leads to them.
+std::vector<Vec2> reached_around(const WalkGrid& grid, Vec2 goal);
 bool goal_reached(const WalkGrid& grid, Vec2 goal);
 
 // The stretches of ground between which no way leads. Nooks of a few cells don't count.

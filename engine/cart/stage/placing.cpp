@@ -4,11 +4,14 @@
 
 #include "engine/arch/nav.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace cart {
 
 namespace {
+
+constexpr float BODY = 0.45F;
 
 bool player_walks(const CartRecord& record) {
     return (record.mode == CartMode::plain || record.mode == CartMode::heist) && !record.tactics && !record.custom &&
@@ -56,7 +59,6 @@ Vec3 random_start(CartGame& game) {
 // Nobody gets out of a house or a rock. A level takes over the player's place from the first stage, where other things
 // stand.
 Vec2 free_start(const CartRecord& record) {
-    constexpr float BODY = 0.45F;
     constexpr float REACH = 12;
     if (!player_walks(record)) return record.player.at();
     return nearest_place(record.player.at(), REACH, [&](Vec2 at) {
@@ -64,12 +66,26 @@ Vec2 free_start(const CartRecord& record) {
     });
 }
 
+// Whether somebody who goes straight from one place to the other touches what lies there.
+bool gets_hold_of(const CartRecord& record, Vec2 from, Vec2 thing) {
+    constexpr float TOUCH = 0.8F;
+    constexpr float STEP = 0.2F;
+    const Vec2 way = thing - from;
+    const float distance = length(way);
+    for (float gone = 0; distance - gone > TOUCH; gone += STEP) {
+        if (is_blocked(record, from + way * (gone / distance), BODY)) return false;
+    }
+    return true;
+}
+
 } // namespace
 
 bool a_way_leads_to(const CartGame& game, Vec2 at) {
     if (!game.ways) return true;
-    // A tree on the cell's middle cuts nothing off.
-    return is_open_ground(game.record) ? nav::goal_reached(*game.ways, at) : nav::is_reached(*game.ways, at);
+    if (!is_open_ground(game.record)) return nav::is_reached(*game.ways, at);
+    // A tree on the cell's middle cuts nothing off, but one between the cells does.
+    return std::ranges::any_of(nav::reached_around(*game.ways, at),
+                               [&](Vec2 beside) { return gets_hold_of(game.record, beside, at); });
 }
 
 Vec2 spot_for_want_of_any(const CartRecord& record) {

@@ -189,6 +189,19 @@ TEST(CartPlay, NothingIsPutWhereNoWayLeads) {
         "arena": {"half_w": 10, "half_h": 7}, "props": [{"kind": "wall", "x": -4, "y": 0, "w": 1.5, "d": 14}],
         "entities": [{"name": "Apple", "count": 16}]})").value());
     for (const Actor& apple : game.actors) EXPECT_GT(apple.at.x, -4);
+
+    std::string rocks; // from wall to wall, they cut a corner off
+    for (int i = 0; i < 10; ++i) {
+        text::append(rocks, R"({{"kind": "rock", "x": {}, "y": {}, "w": 0.4, "d": 0.4}},)", i - 10, -i);
+    }
+    rocks.pop_back();
+    for (int title = 0; title < 10; ++title) {
+        const CartGame corner(cart::load_cart(text::format(R"({{"title": "{}", "auto_scene": false, "props": [{}],
+            "arena": {{"half_w": 10, "half_h": 7}}, "player": {{"x": 0, "y": 0}},
+            "entities": [{{"name": "Apple", "count": 16}}]}})",
+            std::string(static_cast<size_t>(title), 'x'), rocks)).value());
+        for (const Actor& apple : corner.actors) EXPECT_GT(apple.at.x + apple.at.y, -10) << title;
+    }
 }
 
 TEST(CartPlay, PointsThatComeAfterTheLastHitDontWinTheNextStage) {

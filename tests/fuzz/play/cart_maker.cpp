@@ -155,13 +155,18 @@ JsonObject plain_stage(Chooser& random) {
 
 // --- Stages of a mode ---
 
-// One of the samples. It ends in time, since waves come until the player falls.
+constexpr std::string_view ENDING_SAMPLES[] = {"courier", "cricket", "heist", "town"};
+
+// One of the samples. Some end in time by themselves, others get a rule for it: waves come until the player falls.
 JsonObject mode_stage(Chooser& random) {
     const char* name = one_of({"courier", "cricket", "heist", "survivor", "tactics", "waves", "town"}, random);
     const std::string path = text::format("{}/play/{}.json", FUZZ_SAMPLES, name);
     JsonObject stage = json::parse(file::read(path).value()).value().make_object();
     std::erase_if(stage, [](const JsonEntry& entry) { return entry.key == "levels" || entry.key == "logic"; });
-    add(stage, "logic", JsonArray{JsonObject{{"when", "time"}, {"at", between(6, 40, random)}, {"do", "win"}}});
+    const bool ends = std::ranges::find(ENDING_SAMPLES, name) != std::end(ENDING_SAMPLES);
+    if (!ends || one_in(3, random)) {
+        add(stage, "logic", JsonArray{JsonObject{{"when", "time"}, {"at", between(6, 40, random)}, {"do", "win"}}});
+    }
     return stage;
 }
 

@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr uint32_t THINKING = 6; // frames between two decisions
+constexpr uint32_t THINKING = 6;    // frames between two decisions
+constexpr uint32_t VISIT = 12 * 60; // frames in a room, where things may come back for ever
 
 // A button that is tapped five times a second.
 bool taps(uint32_t frame) { return frame % 12 < 2; }
@@ -64,6 +65,7 @@ void Player::look_around(const CartGame& game) {
     restarts_ = game.restarts;
     inside_ = rooms.inside_room;
     room_ = rooms.current_room;
+    arrived_ = frame_;
     ways_ = std::make_unique<Ways>(game);
     careful_ = false;
     aim_.reset();
@@ -92,9 +94,14 @@ std::optional<Player::Aim> Player::choose_door(const CartGame& game) {
     return Aim{doors[random_.below(doors.size())], cart::is_side_view(game.record) ? 0.6F : 1.2F, true};
 }
 
+void Player::take_care(const CartGame& game) {
+    careful_ = true;
+    ways_ = std::make_unique<Ways>(game, Ways::INCH);
+}
+
 Player::Aim Player::choose_aim(const CartGame& game) {
     const CartRecord& goal = cart::goal_record(game);
-    if (visits_ > 0 && !inside_) {
+    if (inside_ ? frame_ - arrived_ > VISIT : visits_ > 0) {
         if (const auto door = choose_door(game)) return *door;
     }
     const bool to_the_gate = goal.goal_kind == GoalKind::reach || (goal.mode == CartMode::heist && game.collected > 0);
@@ -109,8 +116,7 @@ Player::Aim Player::choose_aim(const CartGame& game) {
             game.actors, [&](const Actor& actor) { return actor.alive && role_of(game, actor) == role; });
     }
     if (hidden && !careful_) { // it may lie behind a narrow gap
-        careful_ = true;
-        ways_ = std::make_unique<Ways>(game, Ways::INCH);
+        take_care(game);
         return choose_aim(game);
     }
     if (const auto door = choose_door(game)) return *door;
@@ -123,13 +129,27 @@ Player::Aim Player::choose_aim(const CartGame& game) {
 HeldButtons Player::walk(const CartGame& game, const RenderContext& context) {
     const bool arrived = aim_ && length(aim_->at - game.player.at) < aim_->reach;
     const bool came_out_here = cart::is_side_view(game.record) && game.interior_state.door_cooldown > 0;
-    if (came_out_here && aim_ && aim_->is_door && length(aim_->at - game.player.at) < 1) { // it takes who comes anew
-        return {.left = aim_->at.x > 0, .right = aim_->at.x <= 0};
+    if (came_out_here && aim_ && aim_->is_door) { // doors take only those who come anew
+        return {.left = game.player.at.x <= 0, .right = game.player.at.x > 0};
     }
     if (arrived && aim_->is_door && frame_ % (20 * THINKING) != 0) return {}; // some doors take only those who stop
     if (!aim_ || arrived || frame_ % (10 * THINKING) == 0) aim_ = choose_aim(game);
     const std::optional<Vec2> step = ways_->next_step(game.player.at, aim_->at, aim_->reach);
+    const bool stands = length(game.player.at - stood_at_) < 0.01F;
+    if (stands && !careful_ && !arrived) take_care(game); // the corner of a house is in the way
+    stood_at_ = game.player.at;
     return toward(step.value_or(aim_->at) - game.player.at, context);
+}
+
+// To the recipient and back to the depot.
+HeldButtons Player::row(const CartGame& game, const RenderContext& context) const {
+    const CourierState& state = game.courier_state;
+    if (state.boat_on_foot) {
+        if (length(state.boat - game.player.at) < 2) return {.b = taps(frame_)};
+        return toward(state.boat - game.player.at, context);
+    }
+    const Vec2 aim = state.delivery_target ? game.actors[*state.delivery_target].at : state.depot;
+    return toward(aim - game.player.at, context);
 }
 
 HeldButtons Player::play(const CartGame& game, const RenderContext& context) {
@@ -138,6 +158,7 @@ HeldButtons Player::play(const CartGame& game, const RenderContext& context) {
         return frame_ % 10 == 0 ? any_buttons(random_) : HeldButtons();
     }
     look_around(game);
+    if (record.mode == CartMode::boat && !inside_) return row(game, context);
     const bool ball_game = std::ranges::any_of(
         game.actors, [&](const Actor& actor) { return role_of(game, actor) == EntityRole::ball; });
     if (ball_game && !inside_ && visits_ == 0) return {.a = ball_arrives(game)};

@@ -24,10 +24,12 @@ private:
     };
 
     void look_around(const CartGame& game);
+    void take_care(const CartGame& game);
     Aim choose_aim(const CartGame& game);
     std::optional<Aim> nearest_actor(const CartGame& game, EntityRole role) const;
     std::optional<Aim> choose_door(const CartGame& game);
     HeldButtons walk(const CartGame& game, const RenderContext& context);
+    HeldButtons row(const CartGame& game, const RenderContext& context) const;
     HeldButtons play(const CartGame& game, const RenderContext& context);
 
     Chooser random_;
@@ -38,6 +40,8 @@ private:
     // Of the place where the player is
     std::unique_ptr<Ways> ways_;
     bool careful_ = false; // they are exact
+    uint32_t arrived_ = 0; // in which frame
+    Vec2 stood_at_{};
     uint32_t restarts_ = 0;
     bool inside_ = false;
     uint32_t room_ = 0;

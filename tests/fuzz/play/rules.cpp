@@ -247,8 +247,9 @@ Answer what_no_way_leads_to(const CartGame& game, const Ways& ways) {
         const bool matters = entity.role == EntityRole::pickup || entity.role == EntityRole::goal ||
                              (entity.role == EntityRole::foe && record.goal_kind == GoalKind::defeat);
         if (by_author || !matters || !actor.alive) continue;
-        if (ways.lead_to(here, actor.at, 0.45F + 0.8F * entity.size)) continue;
-        return text::format("no way leads to {} at {}, {} in {}", entity.name, actor.at.x, actor.at.y, record.title);
+        const Vec2 place = actor.home; // it may have walked off behind a house
+        if (ways.lead_to(here, place, 0.45F + 0.8F * entity.size)) continue;
+        return text::format("no way leads to {} at {}, {} in {}", entity.name, place.x, place.y, record.title);
     }
     return std::nullopt;
 }

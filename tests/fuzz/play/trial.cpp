@@ -40,8 +40,8 @@ Verdict play_to_the_end(CartRun& run, const std::string& cart, uint64_t seed) {
         run.draw();
         run.game->status_line();
     }
-    for (int frame = 0; frame < 60; ++frame) {
-        run.step({});
+    for (int quiet = 0; quiet < 60; quiet = run.game->say_box ? 0 : quiet + 1) { // the end takes no button at once
+        run.step(run.game->say_box ? player.next(*run.game, run.context) : HeldButtons());
         if (Verdict verdict = referee.after_frame(*run.game)) return verdict;
     }
     return std::nullopt;
@@ -53,8 +53,6 @@ Verdict begin_anew(CartRun& run) {
     if (game.status_line().footer.empty()) return Complaint{RULE, "the end isn't told"};
     const bool after_run = game.record.wave_mode == WaveMode::survivor; // where A takes up the fight again
     const bool at_camp = game.stages[0].wave_mode == WaveMode::survivor && !after_run;
-    while (game.say_box) run.step({.b = run.game->clock > 0 && !run.buttons.held.b});
-    run.step({});
     run.step({.a = true});
     const CartPhase wanted = at_camp ? CartPhase::Camp : CartPhase::Play;
     if (game.phase == wanted && game.stage == 0) return std::nullopt;
@@ -146,7 +144,9 @@ Verdict Trial::wait() {
     ::close(result_);
     int status = 0;
     ::waitpid(process_, &status, 0);
-    const std::string errors = file::read(errors_of(saves_)).value_or("");
+    constexpr size_t LAST = 16'000; // characters, without all that a changed script grumbled before
+    std::string errors = file::read(errors_of(saves_)).value_or("");
+    errors.erase(0, errors.size() - std::min(errors.size(), LAST));
     std::filesystem::remove_all(saves_);
     if (status != 0) return Complaint{"no crash", text::format("ended with status {}\n{}", status, errors)};
     if (answer.empty()) return std::nullopt;
