@@ -2,13 +2,12 @@
 #pragma once
 
 #include "engine/base/vec.h"
+#include "engine/kit/entity_look.h"
 #include "engine/kit/sample_count.h"
 
 #include <cstdint>
 
 struct RenderContext;
-
-enum class CreatureKind : uint8_t { dog, cat, boar, crab, beetle, bird, bat, snake, ghost };
 
 namespace kit {
 

@@ -5,6 +5,7 @@
 
 #include "engine/base/vec.h"
 #include "engine/figure/outfit.h"
+#include "engine/kit/entity_look.h"
 #include "engine/kit/prefab.h"
 #include "engine/kit/shapes.h"
 #include "engine/kit/weather.h"
@@ -137,9 +138,6 @@ struct CartProp {
 
 enum class PlayerAction : uint8_t { none, dash, shoot, jump, swing };
 enum class EntityRole : uint8_t { pickup, foe, hazard, goal, npc, unit, ball };
-enum class EntityLook : uint8_t {
-    gem, coin, orb, star, box, blob, spike, flag, figure, mushroom, heart, creature, item,
-};
 enum class MoveKind : uint8_t { still, wander, chase, flee, patrol, orbit, bounce, flank, charge, hop, shoot };
 enum class AnimStyle : uint8_t { normal, bounce, floating, sway };
 
@@ -181,7 +179,7 @@ struct CartEntity {
     int32_t range = 1;
     Outfit outfit;
     EntityLook look = EntityLook::gem;
-    uint8_t variant = 0; // which creature or item
+    uint8_t variant = 0; // a CreatureKind or an ItemKind
     bool respawn = false;
     bool stompable = false;
     bool is_gift = false; // of a house that the console built: loot in a heist, and otherwise no part of the goal
@@ -191,6 +189,9 @@ struct CartEntity {
     uint8_t skin = 0;
     RGB color;
     FigurePalette palette;
+
+    bool is(CreatureKind kind) const { return look == EntityLook::creature && variant == static_cast<uint8_t>(kind); }
+    bool is(ItemKind kind) const { return look == EntityLook::item && variant == static_cast<uint8_t>(kind); }
 };
 
 // --- Goal and intro ---

@@ -1,5 +1,6 @@
 #include "engine/stack_engine/cars.h"
 
+#include "engine/kit/entity_look.h"
 #include "engine/stack_engine/tint.h"
 
 #include <algorithm>
@@ -74,19 +75,34 @@ StackModel build_animal(uint32_t colour) {
 
 using Builder = StackModel (*)(uint32_t colour);
 
-// The looks of an entity by number, as a cart stores them.
-Builder builder_of(uint8_t kind, uint8_t sub_kind) {
+Builder creature_builder(CreatureKind kind) {
     switch (kind) {
-    case 2:  // an orb
-    case 10: // a heart
-        return build_orb;
-    case 4: return build_crate;
-    case 5: return build_slime;
-    case 9: return build_mushroom;
-    case 11: // a creature: those from 5 to 8 don't walk on four legs
-        return sub_kind >= 5 && sub_kind <= 8 ? nullptr : build_animal;
-    case 12: // an item
-        return sub_kind == 2 ? build_crate : sub_kind == 4 || sub_kind == 7 ? build_orb : nullptr;
+    case CreatureKind::bird:
+    case CreatureKind::bat:
+    case CreatureKind::snake:
+    case CreatureKind::ghost: return nullptr; // don't walk on four legs
+    default: return build_animal;
+    }
+}
+
+Builder item_builder(ItemKind kind) {
+    switch (kind) {
+    case ItemKind::chest: return build_crate;
+    case ItemKind::fruit:
+    case ItemKind::ball: return build_orb;
+    default: return nullptr;
+    }
+}
+
+Builder builder_of(EntityLook look, uint8_t variant) {
+    switch (look) {
+    case EntityLook::orb:
+    case EntityLook::heart: return build_orb;
+    case EntityLook::box: return build_crate;
+    case EntityLook::blob: return build_slime;
+    case EntityLook::mushroom: return build_mushroom;
+    case EntityLook::creature: return creature_builder(static_cast<CreatureKind>(variant));
+    case EntityLook::item: return item_builder(static_cast<ItemKind>(variant));
     default: return nullptr;
     }
 }
@@ -139,7 +155,7 @@ StackModel stack_engine::build_car_model(uint32_t body, uint32_t stripe, uint32_
 }
 
 std::optional<StackModel> stack_engine::build_entity_model(uint8_t look_kind, uint8_t look_sub_kind, uint32_t colour) {
-    const Builder build = builder_of(look_kind, look_sub_kind);
+    const Builder build = builder_of(static_cast<EntityLook>(look_kind), look_sub_kind);
     if (build == nullptr) return std::nullopt;
     StackModel model = build(colour | colour::OPAQUE);
     model.finalize();

@@ -163,13 +163,20 @@ constexpr auto LIGHT_STYLES = table_by_kind<TimeOfDay::day, LightStyle>({
 
 // --- Sprites ---
 
-constexpr std::array<std::string_view, 11> ART_NAMES = {
-    "gem", "coin", "orb", "star", "box", "slime", "spike", "flag", "figure", "mushroom", "heart",
-};
-constexpr std::array<std::string_view, 9> CREATURE_ART_NAMES = {
-    "dog", "cat", "boar", "crab", "beetle", "bird", "bat", "snake", "ghost",
-};
-constexpr std::array<std::string_view, 4> ITEM_ART_NAMES = {"key", "bottle", "chest", "scroll"};
+// What an author's sprite is called that takes the place of the engine's.
+constexpr auto ART_NAMES = table_of_kinds<EntityLook::gem, EntityLook::heart, std::string_view>({
+    {EntityLook::gem, "gem"}, {EntityLook::coin, "coin"}, {EntityLook::orb, "orb"}, {EntityLook::star, "star"},
+    {EntityLook::box, "box"}, {EntityLook::blob, "slime"}, {EntityLook::spike, "spike"}, {EntityLook::flag, "flag"},
+    {EntityLook::figure, "figure"}, {EntityLook::mushroom, "mushroom"}, {EntityLook::heart, "heart"},
+});
+constexpr auto CREATURE_ART_NAMES = table_by_kind<CreatureKind::ghost, std::string_view>({
+    {CreatureKind::dog, "dog"}, {CreatureKind::cat, "cat"}, {CreatureKind::boar, "boar"},
+    {CreatureKind::crab, "crab"}, {CreatureKind::beetle, "beetle"}, {CreatureKind::bird, "bird"},
+    {CreatureKind::bat, "bat"}, {CreatureKind::snake, "snake"}, {CreatureKind::ghost, "ghost"},
+});
+constexpr auto ITEM_ART_NAMES = table_of_kinds<ItemKind::key, ItemKind::scroll, std::string_view>({
+    {ItemKind::key, "key"}, {ItemKind::bottle, "bottle"}, {ItemKind::chest, "chest"}, {ItemKind::scroll, "scroll"},
+});
 
 // Empty when there is none.
 std::string_view default_art_name(uint8_t look_kind, uint8_t sub_kind) {
@@ -185,7 +192,10 @@ std::string_view default_art_name(uint8_t look_kind, uint8_t sub_kind) {
 
 core_cart::art::Index item_art(uint8_t look_kind, uint8_t sub_kind) {
     using enum core_cart::art::Index;
-    constexpr std::array ITEMS = {Key, Potion, Chest, Scroll, Disc, Potion, Scroll};
+    constexpr auto ITEMS = table_by_kind<ItemKind::ball, core_cart::art::Index>({
+        {ItemKind::key, Key}, {ItemKind::bottle, Potion}, {ItemKind::chest, Chest}, {ItemKind::scroll, Scroll},
+        {ItemKind::fruit, Disc}, {ItemKind::mug, Potion}, {ItemKind::book, Scroll}, {ItemKind::ball, Disc},
+    });
     switch (static_cast<EntityLook>(look_kind)) {
     case EntityLook::gem: return Gem;
     case EntityLook::coin: return Coin;

@@ -1,5 +1,6 @@
 #include "engine/cart/core/skins.h"
 
+#include "engine/base/table.h"
 #include "engine/base/text.h"
 #include "engine/cart/core/looks.h"
 #include "engine/cart/core/tint.h"
@@ -20,10 +21,8 @@ const SkinTexture* find_skin(const CartRecord& record, uint8_t skin) {
 
 // A skin wraps around these as around a ball.
 bool is_round(const CartEntity& entity) {
-    constexpr uint8_t FRUIT = 4;
-    constexpr uint8_t BALL = 7;
-    return entity.look == EntityLook::orb || entity.look == EntityLook::heart ||
-           (entity.look == EntityLook::item && (entity.variant == FRUIT || entity.variant == BALL));
+    return entity.look == EntityLook::orb || entity.look == EntityLook::heart || entity.is(ItemKind::fruit) ||
+           entity.is(ItemKind::ball);
 }
 
 PaintedSprite paint_item(const CartEntity& entity, const CoreCart& cart, const SkinTexture& skin) {
@@ -111,8 +110,11 @@ std::array<uint32_t, 8> player_colours(RGB shirt) {
 }
 
 art::Index creature_art(EntityLook look, uint8_t variant) {
-    constexpr std::array<art::Index, 9> CREATURES = {art::Beast, art::Beast,      art::Beast, art::Crab, art::Crab,
-                                                     art::Bird,  art::BatWingsUp, art::Snake, art::Ghost};
+    constexpr auto CREATURES = table_by_kind<CreatureKind::ghost, art::Index>({
+        {CreatureKind::dog, art::Beast}, {CreatureKind::cat, art::Beast}, {CreatureKind::boar, art::Beast},
+        {CreatureKind::crab, art::Crab}, {CreatureKind::beetle, art::Crab}, {CreatureKind::bird, art::Bird},
+        {CreatureKind::bat, art::BatWingsUp}, {CreatureKind::snake, art::Snake}, {CreatureKind::ghost, art::Ghost},
+    });
     switch (look) {
     case EntityLook::creature: return variant < CREATURES.size() ? CREATURES[variant] : art::Monster;
     case EntityLook::blob: return art::Slime;

@@ -14,8 +14,6 @@ namespace modes {
 
 namespace {
 
-constexpr uint8_t DOG = 0;
-constexpr uint8_t CAT = 1;
 constexpr float FIRST_BALL = 1.4F; // seconds
 constexpr float HOMEWARD_PACE = 6.8F;
 constexpr float AT_HOME = 0.12F;
@@ -90,9 +88,9 @@ void stroll(Actor& dog, CartGame& game, float dt) {
 void update_actors(CartGame& game, float dt) {
     for (Actor& actor : game.actors) {
         const CartEntity& entity = game.record.entities[actor.entity];
-        if (actor.alive && entity.role == EntityRole::npc && entity.look == EntityLook::creature) {
-            if (entity.variant == CAT) pace(actor, game, dt);
-            if (entity.variant == DOG) stroll(actor, game, dt);
+        if (actor.alive && entity.role == EntityRole::npc) {
+            if (entity.is(CreatureKind::cat)) pace(actor, game, dt);
+            if (entity.is(CreatureKind::dog)) stroll(actor, game, dt);
         }
         num::count_down(actor.countdown, dt);
     }

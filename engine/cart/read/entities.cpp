@@ -92,41 +92,43 @@ void read_player(CartReader& reader) {
 namespace {
 
 struct Look {
-    EntityLook body = EntityLook::gem;
-    uint8_t variant = 0; // which creature or item
+    EntityLook body;
+    uint8_t variant = 0;
+
+    constexpr Look(EntityLook look = EntityLook::gem) : body(look) {}
+    constexpr Look(CreatureKind kind) : body(EntityLook::creature), variant(static_cast<uint8_t>(kind)) {}
+    constexpr Look(ItemKind kind) : body(EntityLook::item), variant(static_cast<uint8_t>(kind)) {}
 };
-constexpr Look BEETLE{EntityLook::creature, 4};
-constexpr Look BALL{EntityLook::item, 7};
 
 constexpr Words<Look> LOOKS[] = {
-    {{EntityLook::gem}, "gem crystal diamond"},
-    {{EntityLook::coin}, "coin"},
-    {{EntityLook::orb}, "orb bubble"},
-    {{EntityLook::star}, "star"},
-    {{EntityLook::box}, "box cube cart crate block basket parcel package"},
-    {{EntityLook::blob}, "blob slime"},
-    {{EntityLook::spike}, "cone spike spikes"},
-    {{EntityLook::flag}, "flag door banner portal"},
-    {{EntityLook::figure}, "human figure person character"},
-    {{EntityLook::mushroom}, "mushroom"},
-    {{EntityLook::heart}, "heart"},
-    {{EntityLook::creature, 0}, "dog fox wolf"},
-    {{EntityLook::creature, 1}, "cat kitten"},
-    {{EntityLook::creature, 2}, "pig boar bull bulldog"},
-    {{EntityLook::creature, 3}, "crab scorpion"},
-    {BEETLE, "bug ant beetle spider"},
-    {{EntityLook::creature, 5}, "bird crow pigeon"},
-    {{EntityLook::creature, 6}, "bat"},
-    {{EntityLook::creature, 7}, "snake worm"},
-    {{EntityLook::creature, 8}, "ghost spirit"},
-    {{EntityLook::item, 0}, "key"},
-    {{EntityLook::item, 1}, "bottle potion"},
-    {{EntityLook::item, 2}, "chest treasure"},
-    {{EntityLook::item, 3}, "scroll letter"},
-    {{EntityLook::item, 4}, "fruit apple mango"},
-    {{EntityLook::item, 5}, "mug cup chai"},
-    {{EntityLook::item, 6}, "book"},
-    {BALL, "ball"},
+    {EntityLook::gem, "gem crystal diamond"},
+    {EntityLook::coin, "coin"},
+    {EntityLook::orb, "orb bubble"},
+    {EntityLook::star, "star"},
+    {EntityLook::box, "box cube cart crate block basket parcel package"},
+    {EntityLook::blob, "blob slime"},
+    {EntityLook::spike, "cone spike spikes"},
+    {EntityLook::flag, "flag door banner portal"},
+    {EntityLook::figure, "human figure person character"},
+    {EntityLook::mushroom, "mushroom"},
+    {EntityLook::heart, "heart"},
+    {CreatureKind::dog, "dog fox wolf"},
+    {CreatureKind::cat, "cat kitten"},
+    {CreatureKind::boar, "pig boar bull bulldog"},
+    {CreatureKind::crab, "crab scorpion"},
+    {CreatureKind::beetle, "bug ant beetle spider"},
+    {CreatureKind::bird, "bird crow pigeon"},
+    {CreatureKind::bat, "bat"},
+    {CreatureKind::snake, "snake worm"},
+    {CreatureKind::ghost, "ghost spirit"},
+    {ItemKind::key, "key"},
+    {ItemKind::bottle, "bottle potion"},
+    {ItemKind::chest, "chest treasure"},
+    {ItemKind::scroll, "scroll letter"},
+    {ItemKind::fruit, "fruit apple mango"},
+    {ItemKind::mug, "mug cup chai"},
+    {ItemKind::book, "book"},
+    {ItemKind::ball, "ball"},
 };
 
 constexpr Words<EntityRole> ROLES[] = {
@@ -147,13 +149,13 @@ struct RoleDefaults {
     uint32_t damage = 0;
 };
 constexpr auto ROLE_DEFAULTS = table_by_kind<EntityRole::ball, RoleDefaults>({
-    {EntityRole::pickup, {8, {238, 196, 72}, {EntityLook::gem}, 10, 0}},
-    {EntityRole::foe, {3, {196, 86, 96}, BEETLE, 25, 1}},
-    {EntityRole::hazard, {3, {120, 112, 126}, {EntityLook::spike}, 0, 1}},
-    {EntityRole::goal, {1, {214, 70, 64}, {EntityLook::flag}, 0, 0}},
-    {EntityRole::npc, {1, {150, 112, 168}, {EntityLook::figure}, 0, 0}},
-    {EntityRole::unit, {1, {150, 112, 168}, {EntityLook::figure}, 0, 0}},
-    {EntityRole::ball, {1, {196, 64, 56}, BALL, 10, 1}},
+    {EntityRole::pickup, {8, {238, 196, 72}, EntityLook::gem, 10, 0}},
+    {EntityRole::foe, {3, {196, 86, 96}, CreatureKind::beetle, 25, 1}},
+    {EntityRole::hazard, {3, {120, 112, 126}, EntityLook::spike, 0, 1}},
+    {EntityRole::goal, {1, {214, 70, 64}, EntityLook::flag, 0, 0}},
+    {EntityRole::npc, {1, {150, 112, 168}, EntityLook::figure, 0, 0}},
+    {EntityRole::unit, {1, {150, 112, 168}, EntityLook::figure, 0, 0}},
+    {EntityRole::ball, {1, {196, 64, 56}, ItemKind::ball, 10, 1}},
 });
 
 constexpr Words<MoveKind> MOVES[] = {
@@ -282,10 +284,10 @@ CartEntity board_entity(std::string_view name, EntityRole role, Look look, RGB c
 // Each side of a board needs someone.
 void complete_sides(std::vector<CartEntity>& entities) {
     if (!has_role(entities, EntityRole::unit)) {
-        entities.push_back(board_entity("Scout", EntityRole::unit, {EntityLook::figure}, {86, 140, 176}));
+        entities.push_back(board_entity("Scout", EntityRole::unit, EntityLook::figure, {86, 140, 176}));
     }
     if (!has_role(entities, EntityRole::foe)) {
-        entities.push_back(board_entity("Raider", EntityRole::foe, BEETLE, {196, 86, 96}));
+        entities.push_back(board_entity("Raider", EntityRole::foe, CreatureKind::beetle, {196, 86, 96}));
     }
 }
 

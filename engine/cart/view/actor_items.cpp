@@ -1,6 +1,7 @@
 // Things to find and to carry. They hover and turn.
 #include "engine/cart/view/actors.h"
 
+#include "engine/base/table.h"
 #include "engine/render/ball_chain.h"
 #include "engine/render/colour.h"
 
@@ -107,10 +108,11 @@ void draw_toy_ball(const Item& item) {
     }
 }
 
-// By the entity's variant.
-constexpr void (*ITEMS[])(const Item&) = {
-    draw_key, draw_bottle, draw_chest, draw_scroll, draw_fruit, draw_mug, draw_book, draw_toy_ball,
-};
+constexpr auto ITEMS = table_by_kind<ItemKind::ball, void (*)(const Item&)>({
+    {ItemKind::key, draw_key}, {ItemKind::bottle, draw_bottle}, {ItemKind::chest, draw_chest},
+    {ItemKind::scroll, draw_scroll}, {ItemKind::fruit, draw_fruit}, {ItemKind::mug, draw_mug},
+    {ItemKind::book, draw_book}, {ItemKind::ball, draw_toy_ball},
+});
 
 } // namespace
 
@@ -119,7 +121,7 @@ namespace cart_render {
 float item_size(const ActorView& view) { return std::fmax(2 * view.scale, 0.5F); }
 
 void draw_actor_item(const ActorView& view) {
-    if (view.entity.variant >= std::size(ITEMS)) return;
+    if (view.entity.variant >= ITEMS.size()) return;
     const bool on_the_ground = view.entity.role == EntityRole::ball;
     const float angle = 1.8F * (view.time + view.actor.phase_angle);
     ITEMS[view.entity.variant]({.context = view.context,

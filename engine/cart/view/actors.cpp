@@ -38,8 +38,7 @@ SkinPlace skin_place(const ActorView& view) {
         return {b + 1.45F * size, 0.62F * size, 0, SkinWrap::Flat};
     }
     case EntityLook::item: {
-        constexpr uint8_t BALL = 7;
-        if (view.entity.variant != BALL) break;
+        if (!view.entity.is(ItemKind::ball)) break;
         const float radius = 0.2F * cart_render::item_size(view);
         const float foot = view.entity.role == EntityRole::ball ? b : b + 0.3F;
         return {foot + radius, radius, 1.8F * turning / math::TURN};

@@ -133,12 +133,6 @@ void build_critter(ChunkCells& cells, const ModelColours& colours) {
 
 using ModelBuilder = void (*)(ChunkCells&, const ModelColours&);
 
-enum ItemVariant : uint8_t { CHEST = 2, FRUIT = 4, BALL = 7 };
-
-bool is_item(const CartEntity& entity, uint8_t variant) {
-    return entity.look == EntityLook::item && entity.variant == variant;
-}
-
 ModelBuilder creature_of(const CartEntity& entity) {
     if (entity.look == EntityLook::blob) return build_slime;
     if (entity.look == EntityLook::spike) return build_spike;
@@ -152,8 +146,8 @@ ModelBuilder builder_of(const CartEntity& entity) {
 
     const EntityLook look = entity.look;
     const bool round = look == EntityLook::orb || look == EntityLook::heart;
-    if (round || is_item(entity, FRUIT) || is_item(entity, BALL)) return build_ball;
-    if (look == EntityLook::box || is_item(entity, CHEST)) return build_cube;
+    if (round || entity.is(ItemKind::fruit) || entity.is(ItemKind::ball)) return build_ball;
+    if (look == EntityLook::box || entity.is(ItemKind::chest)) return build_cube;
     if (!prize) return creature_of(entity);
     return look == EntityLook::gem || look == EntityLook::star ? build_crystals : build_coin;
 }
