@@ -74,6 +74,9 @@ struct Actor {
     bool climbing_in = false;
 };
 
+// How a bolt of the player looks. Those of foes look all the same.
+enum class BoltStyle : uint8_t { Plain, Ice, Keg, Arrow };
+
 struct Bolt {
     Vec2 at{};
     Vec2 velocity{};
@@ -84,7 +87,7 @@ struct Bolt {
     uint8_t chain = 0;      // lightning jumps
     bool hostile = false;
     bool split = false;
-    uint8_t style = 0; // 0 plain, 1 Sera, 2 Taro, 3 third volley
+    BoltStyle style = BoltStyle::Plain;
     bool launched = false;          // has looked for foes where it starts
     std::vector<uint32_t> struck{}; // the foes that it has passed through
 };

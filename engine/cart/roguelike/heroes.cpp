@@ -41,13 +41,13 @@ float attack_interval(const RogueRun& run, const RogueHero& hero) {
 struct Flight {
     float speed;
     float life;
-    uint8_t style;
+    BoltStyle style;
 };
 constexpr auto FLIGHTS = table_by_kind<HeroAbility::KegHop, Flight>({
-    {HeroAbility::Roll, {12.6F, 1.1F, 0}},
+    {HeroAbility::Roll, {12.6F, 1.1F, BoltStyle::Plain}},
     {HeroAbility::Charge, {}},
-    {HeroAbility::Blink, {11.2F, 1.1F, 1}},
-    {HeroAbility::KegHop, {8.8F, 0.95F, 2}},
+    {HeroAbility::Blink, {11.2F, 1.1F, BoltStyle::Ice}},
+    {HeroAbility::KegHop, {8.8F, 0.95F, BoltStyle::Keg}},
 });
 
 void shoot_fan(CartGame& game, const RogueHero& hero, const Attack& attack, Synth& synth) {
@@ -62,7 +62,7 @@ void shoot_fan(CartGame& game, const RogueHero& hero, const Attack& attack, Synt
         .pierce = run.card_stacks[PIERCE],
         .chain = static_cast<uint8_t>(run.card_stacks[COIL] + (sera ? 2 : 0)),
         .split = run.card_stacks[PRISM] > 0 || attack.third,
-        .style = hero.ability == HeroAbility::Roll && attack.third ? uint8_t{3} : flight.style,
+        .style = hero.ability == HeroAbility::Roll && attack.third ? BoltStyle::Arrow : flight.style,
     };
     const int pairs = run.card_stacks[FAN] + (sera ? 1 : 0) + (attack.third ? 2 : 0);
     const int bolts = std::min(2 * pairs + 1, 9);

@@ -97,7 +97,8 @@ void spread_fire(CartGame& game, uint32_t from) {
 void split_bolt(CartGame& game, Vec2 at, int32_t damage) {
     const Vec2 way = at - game.player.at;
     const float angle = std::atan2(way.y, way.x);
-    const Bolt shard = {.life = 0.55F, .damage = static_cast<uint32_t>(std::max(damage / 2, 1)), .style = 3};
+    const Bolt shard = {
+        .life = 0.55F, .damage = static_cast<uint32_t>(std::max(damage / 2, 1)), .style = BoltStyle::Arrow};
     launch(game, at, angle - 0.75F, 0.4F, 10.6F, shard);
     launch(game, at, angle + 0.75F, 0.4F, 10.6F, shard);
 }
@@ -180,7 +181,7 @@ StageState shatter(CartGame& game, const Kill& kill, Synth& synth) {
     const float first = std::atan2(0.1363F, 0.3224F);
     for (int i = 0; i < 4; ++i) {
         launch(game, at, first + static_cast<float>(i) * math::PI / 2, 0.35F, 10.5F,
-               {.life = 0.65F, .damage = 2, .pierce = 1, .style = 1});
+               {.life = 0.65F, .damage = 2, .pierce = 1, .style = BoltStyle::Ice});
     }
     return StageState::GoesOn;
 }

@@ -1,6 +1,7 @@
 // What circles the player and what flies across the field.
 #include "engine/cart/view/frame.h"
 
+#include "engine/base/table.h"
 #include "engine/cart/roguelike/tables.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/render/ball_chain.h"
@@ -85,8 +86,10 @@ void draw_arrow(const Flight& flight) {
     flight.spark(colour::pixel(232, 134, 242), flight.point(-0.95F, 1.42F));
 }
 
-// By the bolt's style.
-constexpr void (*BOLTS[])(const Flight&) = {draw_plain, draw_ice, draw_keg, draw_arrow};
+constexpr auto BOLTS = table_by_kind<BoltStyle::Arrow, void (*)(const Flight&)>({
+    {BoltStyle::Plain, draw_plain}, {BoltStyle::Ice, draw_ice}, {BoltStyle::Keg, draw_keg},
+    {BoltStyle::Arrow, draw_arrow},
+});
 
 } // namespace
 
@@ -119,8 +122,7 @@ void draw_bolts(const CartGame& game, RenderContext& context) {
                                .way = velocity * (1 / std::fmax(length(velocity), 0.01F)),
                                .ground = cart::ground_height(game, bolt.at)};
         const GroundScope ground(context, flight.ground);
-        const size_t style = bolt.style < std::size(BOLTS) ? bolt.style : 0;
-        (bolt.hostile ? draw_hostile : BOLTS[style])(flight);
+        (bolt.hostile ? draw_hostile : BOLTS[static_cast<size_t>(bolt.style)])(flight);
     }
 }
 
