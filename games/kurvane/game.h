@@ -47,7 +47,7 @@ struct KurvaneDriftGame final : Game {
     // --- View ---
     StackCamera camera{.squash = 0.74F, .screen_x = 180, .screen_y = 151.2F};
     CameraMode camera_mode = CameraMode::Chase;
-    SkyPreset sky = SkyPreset::Night;
+    SkyPreset sky = SkyPreset::night;
     StackLight light; // of that sky
 
     // --- Sprites, under the light in which they were last baked ---

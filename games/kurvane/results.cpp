@@ -75,8 +75,8 @@ void draw_tuning(const KurvaneDriftGame& game, Canvas& canvas) {
 }
 
 void draw_pit_buttons(const KurvaneDriftGame& game, Canvas& canvas) {
-    constexpr auto SKIES = table_by_kind<SkyPreset::Day, std::string_view>({
-        {SkyPreset::Night, "NIGHT"}, {SkyPreset::Sunset, "SUNSET"}, {SkyPreset::Day, "DAY"},
+    constexpr auto SKIES = table_by_kind<SkyPreset::day, std::string_view>({
+        {SkyPreset::night, "NIGHT"}, {SkyPreset::sunset, "SUNSET"}, {SkyPreset::day, "DAY"},
     });
     struct Choice {
         std::string_view title;

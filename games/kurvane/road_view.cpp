@@ -29,10 +29,10 @@ struct RoadColours {
     uint32_t edge_line = 0;
     uint32_t centre_dash = 0;
 };
-constexpr auto ROAD_COLOURS = table_by_kind<SkyPreset::Day, RoadColours>({
-    {SkyPreset::Night, {hex(0x474B58), hex(0x565B67), hex(0x3A3F4B), hex(0x8F949F), hex(0xB4B8BE), hex(0xBFA042)}},
-    {SkyPreset::Sunset, {hex(0x535867), hex(0x656A79), hex(0x444A58), hex(0xA8AEBA), hex(0xD4D7DE), hex(0xE0BC4D)}},
-    {SkyPreset::Day, {hex(0x5C6272), hex(0x707686), hex(0x4C5262), hex(0xBAC0CE), hex(0xEAEEF6), hex(0xF8D056)}},
+constexpr auto ROAD_COLOURS = table_by_kind<SkyPreset::day, RoadColours>({
+    {SkyPreset::night, {hex(0x474B58), hex(0x565B67), hex(0x3A3F4B), hex(0x8F949F), hex(0xB4B8BE), hex(0xBFA042)}},
+    {SkyPreset::sunset, {hex(0x535867), hex(0x656A79), hex(0x444A58), hex(0xA8AEBA), hex(0xD4D7DE), hex(0xE0BC4D)}},
+    {SkyPreset::day, {hex(0x5C6272), hex(0x707686), hex(0x4C5262), hex(0xBAC0CE), hex(0xEAEEF6), hex(0xF8D056)}},
 });
 
 bool is_elevated(const TrackSample& sample) { return sample.z > ELEVATED_HEIGHT; }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/base/table.h"
+#include "engine/kit/weather.h"
 #include "engine/render/colour.h"
 #include "engine/save/career.h"
 
@@ -50,7 +51,7 @@ struct CarSpec {
 
 // --- Stages ---
 
-enum class SkyPreset : uint8_t { Night, Sunset, Day }; // the order of stack_engine::SKY_LIGHTS
+using SkyPreset = TimeOfDay;
 
 struct StageSpec {
     std::string_view name;
@@ -58,7 +59,7 @@ struct StageSpec {
     uint32_t price = 0;
     float rival_skill = 0;     // added to the rivals' pace
     uint8_t scenery_style = 0; // 0 to 3: landmarks and colours of the ground
-    SkyPreset sky = SkyPreset::Night;
+    SkyPreset sky = SkyPreset::night;
     bool is_sprint = false; // an open course in place of a circuit of three laps
     bool needs_win = false; // the stage before opens it only when won; else second place is enough
     bool has_bay = false;
@@ -110,24 +111,24 @@ inline constexpr std::array<uint32_t, 5> UPGRADE_PRICES = {120, 240, 420, 680, 1
 
 inline constexpr std::array<StageSpec, 6> STAGE_TABLE = {{
     {"HARBOR NEON KURVANE", "HARBOR NEON",
-     0, 0, 0, SkyPreset::Night, false, false, true, true},
+     0, 0, 0, SkyPreset::night, false, false, true, true},
     {"SAKURA SHRINE PASS", "SAKURA PASS",
-     450, 0.03F, 1, SkyPreset::Sunset, true, false, false, true},
+     450, 0.03F, 1, SkyPreset::sunset, true, false, false, true},
     {"BAYSHORE EXPRESSWAY", "BAYSHORE EXP",
-     800, 0.06F, 2, SkyPreset::Day, false, false, true, true},
+     800, 0.06F, 2, SkyPreset::day, false, false, true, true},
     {"SHIBUYA RAIN LOOP", "SHIBUYA RAIN",
-     1200, 0.09F, 3, SkyPreset::Night, false, false, false, false},
+     1200, 0.09F, 3, SkyPreset::night, false, false, false, false},
     {"HAKONE SUMMIT RUN", "HAKONE RUN",
-     1700, 0.12F, 1, SkyPreset::Sunset, true, true, false, true},
+     1700, 0.12F, 1, SkyPreset::sunset, true, true, false, true},
     {"MIDNIGHT EMPEROR GP", "EMPEROR GP",
-     2300, 0.15F, 3, SkyPreset::Night, false, true, true, true},
+     2300, 0.15F, 3, SkyPreset::night, false, true, true, true},
 }};
 inline constexpr uint32_t LAST_STAGE = STAGE_TABLE.size() - 1;
 
-inline constexpr auto SKY_NAMES = table_by_kind<SkyPreset::Day, std::string_view>({
-    {SkyPreset::Night, "Midnight Neon Rain"},
-    {SkyPreset::Sunset, "Golden Kurvane Sunset"},
-    {SkyPreset::Day, "Coastal Daylight"},
+inline constexpr auto SKY_NAMES = table_by_kind<SkyPreset::day, std::string_view>({
+    {SkyPreset::night, "Midnight Neon Rain"},
+    {SkyPreset::sunset, "Golden Kurvane Sunset"},
+    {SkyPreset::day, "Coastal Daylight"},
 });
 
 inline constexpr auto ITEMS = table_by_kind<RaceItem::Star, RaceItemSpec>({

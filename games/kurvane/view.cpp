@@ -232,7 +232,7 @@ void draw_car(const KurvaneDriftGame& game, Canvas& canvas, const RaceDrawItem& 
     } else if (shield) {
         stack_engine::add_glow_ellipse(canvas, at.x, at.y, 0.42F, 26, 18, hex(0x58F8B2));
     }
-    if (game.sky == SkyPreset::Night) item.sprite->draw_reflection(canvas, at.x, game.clock, at.y, 52);
+    if (game.sky == SkyPreset::night) item.sprite->draw_reflection(canvas, at.x, game.clock, at.y, 52);
     item.sprite->draw(canvas, at.x, at.y, game.light.shadow_shade);
     if (star || shield) {
         draw_dotted_ring(canvas, at.x, at.y - 6, 21, 14, 16, 4 * game.clock, star ? hex(0xFFE060) : hex(0x60F8B8));
@@ -246,7 +246,7 @@ void draw_sorted_sprites(const KurvaneDriftGame& game, Canvas& canvas, std::vect
             draw_car(game, canvas, item);
             continue;
         }
-        const bool wet = game.sky == SkyPreset::Night; // it rains
+        const bool wet = game.sky == SkyPreset::night; // it rains
         if (wet && item.reflected) item.sprite->draw_reflection(canvas, item.at.x, game.clock, item.at.y, 68);
         item.sprite->draw(canvas, item.at.x, item.at.y, game.light.shadow_shade);
     }
@@ -297,5 +297,5 @@ void kurvane_drift::draw_race_world(const KurvaneDriftGame& game, Canvas& canvas
         for (const StackParticle& spark : race.sparks) stack_engine::draw_particle(spark, canvas, game.camera);
         for (const StackEffect& puff : race.smoke) stack_engine::draw_effect(puff, canvas, game.camera);
     }
-    stack_engine::draw_weather(canvas, static_cast<TimeOfDay>(game.sky), game.clock);
+    stack_engine::draw_weather(canvas, game.sky, game.clock);
 }

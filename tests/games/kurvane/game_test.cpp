@@ -158,7 +158,7 @@ TEST_F(RaceMenus, AnotherSkyBakesTheSpritesOverSeveralFrames) {
     game->car_sprites.resize(2);
 
     press(update_showroom, &HeldButtons::l1);
-    EXPECT_EQ(game->sky, SkyPreset::Day);
+    EXPECT_EQ(game->sky, SkyPreset::day);
     const auto baked_after = [&](int updates) {
         for (int i = 0; i < updates; ++i) game->update(*context, {}, synth, 0.03F);
         return std::pair(game->car_sprites[0].frames.size(), game->car_sprites[1].frames.size());

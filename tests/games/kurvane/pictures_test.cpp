@@ -34,7 +34,7 @@ struct RacePictures : testing::Test {
             game->track.road.push_back({10 * static_cast<float>(i), 0, z, {1, 0}, {0, 1}, 0});
         }
         game->camera.x = 1050;
-        game->sky = SkyPreset::Day;
+        game->sky = SkyPreset::day;
         for (uint32_t car = 0; car < CAR_TABLE.size(); ++car) game->car_sprites.push_back(square(car_colour(car)));
         game->scenery_sprites.assign(TRACK_PROP_KINDS, square(colour::pixel(0, 0, 250)));
         for (uint32_t i = 0; i < 3; ++i) game->race.rivals[i].car = i + 1;
