@@ -13,27 +13,28 @@ namespace ui {
 namespace {
 
 constexpr int ROW_STEP = 17, ROW_HEIGHT = 14;
-constexpr uint32_t CREATE_ROW = 3;
 constexpr std::string_view CREATE_LABEL = "Create & Remix (beta)";
 
 struct Row {
-    uint32_t id;
+    HubRow id;
     std::string_view label;
 };
 
 std::vector<Row> shown_rows(const HubLabels& labels) {
-    const std::array<std::string_view, 7> all{
-        "Games", labels.row_1, "Online Library", labels.row_3, labels.row_4, "Settings", labels.quit ? "Quit" : ""};
-    std::vector<Row> rows;
-    for (uint32_t id = 0; id < all.size(); ++id) {
-        if (!all[id].empty()) rows.push_back({id, all[id]});
-    }
+    std::vector<Row> rows{{HubRow::Games, "Games"},
+                          {HubRow::Row1, labels.row_1},
+                          {HubRow::OnlineLibrary, "Online Library"},
+                          {HubRow::Row3, labels.row_3},
+                          {HubRow::Row4, labels.row_4},
+                          {HubRow::Settings, "Settings"},
+                          {HubRow::Quit, labels.quit ? "Quit" : ""}};
+    std::erase_if(rows, [](const Row& row) { return row.label.empty(); });
     return rows;
 }
 
 bool has_rainbow(const Row& row) {
     if (row.label == CREATE_LABEL) return true;
-    return row.id == CREATE_ROW && (row.label == "Create & Remix" || row.label.starts_with("Studio"));
+    return row.id == HubRow::Row3 && (row.label == "Create & Remix" || row.label.starts_with("Studio"));
 }
 
 uint32_t rainbow_colour(int column, int width) {
@@ -84,7 +85,7 @@ LogoSlot draw_hub_menu(Canvas& canvas, uint32_t selected, const HubLabels& label
     draw_panel(canvas, x, 250 - rows_height, width, rows_height + 12, 3, 2, PANEL);
     int y = 255 - rows_height;
     for (const Row& row : rows) {
-        const bool chosen = row.id == selected;
+        const bool chosen = row.id == static_cast<HubRow>(selected);
         draw_row_button(canvas, x + 4, y, width - 8, ROW_HEIGHT, chosen);
         if (has_rainbow(row)) draw_rainbow(canvas, x + 4, y, width - 8);
         if (chosen) font::draw_text(canvas, x + 12, y + 3, "▸", WHITE);

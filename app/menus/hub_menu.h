@@ -1,13 +1,13 @@
 // The home menu: the title sign and, below it, a row for each place to go.
-//
-// The rows are 0 "Games", 1, 2 "Online Library", 3, 4, 5 "Settings" and 6 "Quit". Each keeps its number when one above
-// it is left out.
 #pragma once
 
 #include "app/menus/title_sign.h"
 
 #include <cstdint>
 #include <string_view>
+
+// Each keeps its number when one above it is left out.
+enum class HubRow : uint8_t { Games, Row1, OnlineLibrary, Row3, Row4, Settings, Quit };
 
 // The rows that the caller names; an empty one is left out.
 struct HubLabels {
@@ -19,7 +19,7 @@ struct HubLabels {
 
 namespace ui {
 
-// Returns where the logo belongs.
+// `selected` is a HubRow. Returns where the logo belongs.
 LogoSlot draw_hub_menu(Canvas& canvas, uint32_t selected, const HubLabels& labels, SignStyle style, float seconds);
 // With the labels above: for pictures of the menu.
 LogoSlot draw_hub_menu_standard(Canvas& canvas, uint32_t selected, SignStyle style, float seconds);

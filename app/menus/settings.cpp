@@ -107,31 +107,32 @@ void draw_value(Canvas& canvas, int y, bool selected, Switch value) {
 }
 
 struct DisplayEntry {
+    DisplayRow row;
     std::string_view label;
     Value value;
 };
 
-std::array<DisplayEntry, DISPLAY_ROWS> display_entries(const DisplayPage& page) { // by DisplayRow
+std::array<DisplayEntry, DISPLAY_ROWS> display_entries(const DisplayPage& page) {
     const GraphicsSettings& settings = page.settings;
     const Paper& paper = PAPERS[page.paper % PAPERS.size()];
     const InkTone& tone = ink_tone(settings);
-    return {{
-        {"Background Paper", ColourChoice{paper.name, paper.colour}},
-        {"Screen Framing", Word{page.full_screen ? "Full-Screen" : "1:1 Gallery"}},
-        {"Ink Strength", Percent{settings.ink_pct}},
-        {"Ink Color", ColourChoice{tone.name, tone.swatch}},
-        {"Dithering", Percent{settings.dither_pct}},
-        {"Ambient Occlusion", Percent{settings.ao_pct}},
-        {"Cast Shadows", Percent{settings.shadow_pct}},
-        {"Soft Shadows", Switch{settings.soft_shadows}},
-        {"Classic Edge Rim", Switch{settings.classic_rim}},
-        {"Surface Detail", Percent{settings.weathering_pct}},
-        {"Lighting", Word{LIGHTING_NAMES[settings.lighting % LIGHTING_NAMES.size()]}},
-        {"Glow", Switch{settings.glow}},
-        {"FPS Counter", Switch{settings.show_fps}},
-        {"Reset Defaults", {}},
-        {"Back", {}},
-    }};
+    return std::to_array<DisplayEntry>({
+        {DisplayRow::Paper, "Background Paper", ColourChoice{paper.name, paper.colour}},
+        {DisplayRow::Framing, "Screen Framing", Word{page.full_screen ? "Full-Screen" : "1:1 Gallery"}},
+        {DisplayRow::InkStrength, "Ink Strength", Percent{settings.ink_pct}},
+        {DisplayRow::InkColour, "Ink Color", ColourChoice{tone.name, tone.swatch}},
+        {DisplayRow::Dithering, "Dithering", Percent{settings.dither_pct}},
+        {DisplayRow::AmbientOcclusion, "Ambient Occlusion", Percent{settings.ao_pct}},
+        {DisplayRow::CastShadows, "Cast Shadows", Percent{settings.shadow_pct}},
+        {DisplayRow::SoftShadows, "Soft Shadows", Switch{settings.soft_shadows}},
+        {DisplayRow::ClassicRim, "Classic Edge Rim", Switch{settings.classic_rim}},
+        {DisplayRow::SurfaceDetail, "Surface Detail", Percent{settings.weathering_pct}},
+        {DisplayRow::Lighting, "Lighting", Word{LIGHTING_NAMES[settings.lighting % LIGHTING_NAMES.size()]}},
+        {DisplayRow::Glow, "Glow", Switch{settings.glow}},
+        {DisplayRow::FpsCounter, "FPS Counter", Switch{settings.show_fps}},
+        {DisplayRow::Reset, "Reset Defaults", {}},
+        {DisplayRow::Back, "Back", {}},
+    });
 }
 
 } // namespace
@@ -192,14 +193,12 @@ void draw_display_settings(Canvas& canvas, DisplayRow selected, const DisplayPag
     draw_bold_text(canvas, 34, 14, "SETTINGS · DISPLAY & GRAPHICS", INK);
     draw_right_text(canvas, VALUES_RIGHT, 14, page.pending, BLUE);
 
-    DisplayRow row{};
     int y = 29;
     for (const DisplayEntry& entry : display_entries(page)) {
-        const bool chosen = row == selected;
+        const bool chosen = entry.row == selected;
         draw_row_button(canvas, 28, y - 2, 304, 11, chosen);
         font::draw_text(canvas, 34, y, entry.label, chosen ? WHITE : INK);
         std::visit([&](auto value) { draw_value(canvas, y, chosen, value); }, entry.value);
-        row = static_cast<DisplayRow>(static_cast<uint8_t>(row) + 1);
         y += 15;
     }
 }

@@ -6,6 +6,7 @@
 #include "app/shell/screens.h"
 #include "app/studio/state.h"
 #include "app/update/check.h"
+#include "engine/base/table.h"
 #include "engine/theme/catalogue.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
@@ -36,15 +37,16 @@ void open_themes(App& app) {
     enter_theme_page(app);
 }
 
-constexpr std::array<void (*)(App&), 7> HOME_ACTIONS{
-    enter_library,
-    enter_zumlets,
-    enter_online_library,
-    open_themes,
-    [](App& app) { app.create_info_open = true; },
-    [](App& app) { app.settings_open = true; },
-    [](App& app) { app.quit = true; },
-};
+constexpr HubLabels HOME_LABELS{.row_1 = "Zumlets", .row_3 = "Themes", .row_4 = "Create & Remix (beta)"};
+constexpr auto HOME_ACTIONS = table_by_kind<HubRow::Quit, void (*)(App&)>({
+    {HubRow::Games, enter_library},
+    {HubRow::Row1, enter_zumlets},
+    {HubRow::OnlineLibrary, enter_online_library},
+    {HubRow::Row3, open_themes},
+    {HubRow::Row4, [](App& app) { app.create_info_open = true; }},
+    {HubRow::Settings, [](App& app) { app.settings_open = true; }},
+    {HubRow::Quit, [](App& app) { app.quit = true; }},
+});
 
 } // namespace
 
@@ -64,8 +66,7 @@ void draw_home(App& app) {
     app.games[app.current]->render_world(app.ctx);
 
     Canvas& canvas = app.ctx.frame_colour;
-    constexpr HubLabels LABELS{.row_1 = "Zumlets", .row_3 = "Themes", .row_4 = "Create & Remix (beta)"};
-    const LogoSlot slot = ui::draw_hub_menu(canvas, app.home_row, LABELS, app.look.sign_style, app.sign_clock);
+    const LogoSlot slot = ui::draw_hub_menu(canvas, app.home_row, HOME_LABELS, app.look.sign_style, app.sign_clock);
     logo::draw(canvas, static_cast<uint32_t>(slot.x), static_cast<uint32_t>(slot.y), app.sign_clock,
                static_cast<uint32_t>(slot.size), app.look.logo_variant);
 }
@@ -213,26 +214,29 @@ template <bool GraphicsSettings::*FIELD> void toggle(GraphicsSettings& settings,
 void reset_all(GraphicsSettings& settings, const Change&) { settings = {}; }
 
 struct GraphicsRow {
-    DisplayRow row;
-    void (*change)(GraphicsSettings&, const Change&);
+    void (*change)(GraphicsSettings&, const Change&) = nullptr;
     bool inks = false;  // the outlines of the picture in ctx are drawn anew
     bool bakes = false; // the change shows only in a world that is built after it
 };
 using Settings = GraphicsSettings;
-constexpr GraphicsRow GRAPHICS_ROWS[]{
-    {.row = DisplayRow::InkStrength, .change = step_percentage<&Settings::ink_pct>, .inks = true},
-    {.row = DisplayRow::InkColour, .change = step_choice<&Settings::ink_tone>, .inks = true},
-    {.row = DisplayRow::Dithering, .change = step_percentage<&Settings::dither_pct>, .bakes = true},
-    {.row = DisplayRow::AmbientOcclusion, .change = step_percentage<&Settings::ao_pct>, .bakes = true},
-    {.row = DisplayRow::CastShadows, .change = step_percentage<&Settings::shadow_pct>, .bakes = true},
-    {.row = DisplayRow::SoftShadows, .change = toggle<&Settings::soft_shadows>, .bakes = true},
-    {.row = DisplayRow::ClassicRim, .change = toggle<&Settings::classic_rim>, .inks = true},
-    {.row = DisplayRow::SurfaceDetail, .change = step_percentage<&Settings::weathering_pct>, .bakes = true},
-    {.row = DisplayRow::Lighting, .change = step_choice<&Settings::lighting>},
-    {.row = DisplayRow::Glow, .change = toggle<&Settings::glow>},
-    {.row = DisplayRow::FpsCounter, .change = toggle<&Settings::show_fps>},
-    {.row = DisplayRow::Reset, .change = reset_all, .inks = true, .bakes = true},
-};
+// Paper, framing and the way back are no graphics settings.
+constexpr auto GRAPHICS_ROWS = table_by_kind<DisplayRow::Back, GraphicsRow>({
+    {DisplayRow::Paper, {}},
+    {DisplayRow::Framing, {}},
+    {DisplayRow::InkStrength, {.change = step_percentage<&Settings::ink_pct>, .inks = true}},
+    {DisplayRow::InkColour, {.change = step_choice<&Settings::ink_tone>, .inks = true}},
+    {DisplayRow::Dithering, {.change = step_percentage<&Settings::dither_pct>, .bakes = true}},
+    {DisplayRow::AmbientOcclusion, {.change = step_percentage<&Settings::ao_pct>, .bakes = true}},
+    {DisplayRow::CastShadows, {.change = step_percentage<&Settings::shadow_pct>, .bakes = true}},
+    {DisplayRow::SoftShadows, {.change = toggle<&Settings::soft_shadows>, .bakes = true}},
+    {DisplayRow::ClassicRim, {.change = toggle<&Settings::classic_rim>, .inks = true}},
+    {DisplayRow::SurfaceDetail, {.change = step_percentage<&Settings::weathering_pct>, .bakes = true}},
+    {DisplayRow::Lighting, {.change = step_choice<&Settings::lighting>}},
+    {DisplayRow::Glow, {.change = toggle<&Settings::glow>}},
+    {DisplayRow::FpsCounter, {.change = toggle<&Settings::show_fps>}},
+    {DisplayRow::Reset, {.change = reset_all, .inks = true, .bakes = true}},
+    {DisplayRow::Back, {}},
+});
 
 void change_graphics(App& app, const GraphicsRow& row, const Change& change) {
     GraphicsSettings settings = ui::graphics_settings();
@@ -252,7 +256,7 @@ void change_display_row(App& app, const Change& change) {
     } else if (selected == DisplayRow::Framing) {
         app.full_screen = !app.full_screen;
     } else {
-        change_graphics(app, *std::ranges::find(GRAPHICS_ROWS, selected, &GraphicsRow::row), change);
+        change_graphics(app, GRAPHICS_ROWS[app.display_row], change);
     }
     menu_sounds::play(app.synth, menu_sounds::CHANGE);
 }
