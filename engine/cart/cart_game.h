@@ -101,13 +101,13 @@ public:
     void render_world(RenderContext& context) override;
     void set_played(bool played) override;
     void write_records() const override;
-    StatusLine status_line() const override; // play/menu.cpp
+    StatusLine status_line() const override; // play/status.cpp
     std::optional<std::string> debug_state() const override;
     Outcome outcome() const override;
     bool has_unsaved_run() const override;
     SelectOwner select_owner() const override;
     bool uses_y_button() const override;
-    PauseMenu pause_items() const override;
+    PauseMenu pause_items() const override; // play/menu.cpp
     PauseReply pause_action(std::string_view id, PauseInput input, RenderContext& context, Synth& synth) override;
     bool has_save_game() const override;
     std::string save_label() const override { return title_; }

@@ -1,4 +1,4 @@
-// The state of the survivor modes: the waves that both share, and the run with its hero, cards and effects.
+// The state of the modes with waves: the waves themselves, and the survivor run with its hero, cards and effects.
 #pragma once
 
 #include "engine/base/vec.h"
@@ -24,7 +24,7 @@ struct WaveState {
     uint32_t spawns_left = 0;
     float spawn_timer = 0;
     float clear_timer = 0; // since the wave was cleared
-    uint32_t wave_points = 0;
+    uint32_t wave_points = 0; // percent of its points that a foe gives; stays 100
     float enemy_speed_scale = 1;
     float orbit_angle = 0; // of the first orbiting blade
     bool boss_spawned = false;
@@ -33,7 +33,7 @@ struct WaveState {
     float banner_time = 0;
     float chooser_time = 0; // since the cards or upgrades are shown
 
-    // Plain survivor
+    // Upgrades, which only the plain waves have
     std::vector<UpgradeChoice> upgrade_choices;
     uint32_t upgrade_cursor = 0;
     uint8_t spread_level = 0;

@@ -1,4 +1,4 @@
-// The menus of the survivor modes: camp, card choice, build menu and the screen after a run.
+// The menus of a survivor run: camp, build menu and the screen after it; and what one chooses between any waves.
 #pragma once
 
 #include "engine/cart/cart_game.h"

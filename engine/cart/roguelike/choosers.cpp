@@ -1,4 +1,4 @@
-// What a cleared wave brings: a card for the run, or an upgrade in plain survivor carts.
+// What a cleared wave brings: a card for the survivor run, or an upgrade between plain waves.
 #include "engine/base/text.h"
 #include "engine/cart/roguelike/card_grid.h"
 #include "engine/cart/roguelike/draw.h"
@@ -47,7 +47,7 @@ void draw_offered_card(const RogueRun& run, Canvas& canvas, int32_t x, uint32_t 
     centred_text(226, held > 0 ? text::format("STACK x{}", held + 1) : "NEW", style.border);
 }
 
-// --- Upgrades of a plain survivor cart ---
+// --- Upgrades between plain waves ---
 
 struct UpgradeIcon {
     std::string_view id;

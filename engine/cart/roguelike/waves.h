@@ -17,9 +17,9 @@ inline bool in_run(const CartGame& game) { return game.record.wave_mode == WaveM
 // --- Their frame (waves.cpp) ---
 StageState update_wave_mode(CartGame& game, Synth& synth, float dt);
 // What everybody shoots except in a survivor run, whose heroes have attacks of their own.
-void fire_survivor_volley(CartGame& game, Synth& synth, float angle);
-StageState damage_enemy(CartGame& game, uint32_t actor, Synth& synth);
-void draw_wave_upgrade_choice(const CartGame& game, Canvas& canvas);
+void fire_survivor_volley(CartGame& game, Synth& synth, float angle);  // heroes.cpp
+StageState damage_enemy(CartGame& game, uint32_t actor, Synth& synth); // hits.cpp
+void draw_wave_upgrade_choice(const CartGame& game, Canvas& canvas);   // choosers.cpp
 
 // --- Its parts ---
 // What a survivor run has on the field beside its waves: kegs, buffs, fires, coins, crates and bosses
