@@ -21,11 +21,13 @@ namespace {
 
 // How far many hearts push the plates to the right.
 int hearts_push(const CartGame& game) {
-    return std::max(0, free_column(game.status_line().chips.front()) - 76);
+    const std::vector<StatusChip> chips = game.status_line().chips;
+    return chips.empty() ? 0 : std::max(0, free_column(chips.front()) - 76);
 }
 
 void draw_status(const RogueRun& run, Canvas& canvas, int push) {
-    draw_framed_panel(canvas, 76 + push, 4, 174 + push, 21, colour::pixel(196, 162, 74), colour::pixel(24, 22, 34), 0, 0);
+    draw_framed_panel(canvas, 76 + push, 4, 174 + push, 21, colour::pixel(196, 162, 74), colour::pixel(24, 22, 34), 0,
+                      0);
     draw_coin(canvas, 86 + push, 12);
     const std::string line = text::format("{} · {}", run.meta.coins, hero_row(run.hero).name);
     draw_shadowed_text(canvas, 94 + push, 9, line, colour::pixel(255, 228, 88));

@@ -153,6 +153,12 @@ TEST_F(SurvivorScreen, HudShowsTheFirstBossThatHasAppeared) {
     EXPECT_EQ(canvas.at(180, 40), GRASS);
 }
 
+TEST_F(SurvivorScreen, HudBeginsAtItsUsualPlaceWithoutHearts) {
+    game.record.id = CHAMPIONSHIP_ID; // which has no chips
+    draw_hud();
+    EXPECT_EQ(canvas.at(76, 10), colour::pixel(196, 162, 74));
+}
+
 TEST_F(SurvivorScreen, CrateIsLabelledOnceItHasLanded) {
     game.record.wave_mode = WaveMode::survivor;
     game.phase = CartPhase::Play;
