@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::array<std::string_view, 4> ENGINES = {"dovrel", "brolund", "galdrin", "hesker"};
 
-Result<CompiledScene> load_scene(const char* path, uint8_t engine) {
+Result<CompiledScene> load_scene(const char* path, RenderEngine engine) {
     const std::string text = TRY(file::read_text(path));
     const JsonValue cart = TRY(json::parse(text));
     const JsonValue& scene = json::get(cart, "scene");
@@ -27,7 +27,7 @@ Result<CompiledScene> load_scene(const char* path, uint8_t engine) {
     return scene::compile_scene(std::move(spec));
 }
 
-Result<> draw(const char* cart, const char* out, uint8_t engine, int frames) {
+Result<> draw(const char* cart, const char* out, RenderEngine engine, int frames) {
     CompiledScene scene = TRY(load_scene(cart, engine));
     const auto context = std::make_unique<RenderContext>(12.0F, 1.05F, -0.32F);
     TRY(scene::bake(scene, *context, true));
@@ -49,8 +49,8 @@ int main(int argc, char** argv) {
         return 2;
     }
     const int frames = argc > 4 ? std::clamp(std::atoi(argv[4]), 1, 60) : 1;
-    const auto index = static_cast<uint8_t>(engine - ENGINES.begin());
-    if (const Result<> drawn = draw(argv[1], argv[2], index, frames); !drawn) {
+    const auto chosen = static_cast<RenderEngine>(engine - ENGINES.begin());
+    if (const Result<> drawn = draw(argv[1], argv[2], chosen, frames); !drawn) {
         std::fprintf(stderr, "scene-picture: %s\n", drawn.error().c_str());
         return 1;
     }

@@ -69,7 +69,7 @@ void restore_baked_target(WorldTarget& target) {
 // --- Colours ---
 
 Result<uint8_t> palette_index(WorldTarget& target, uint32_t color) {
-    if (target.engine != SceneEngine::Hesker) return 0;
+    if (target.engine != RenderEngine::voxel) return 0;
     const RGB rgb = colour::unpacked(color);
     const auto known = target.palette_places.find(colour::rgb(rgb));
     if (known != target.palette_places.end()) return known->second;
@@ -95,20 +95,20 @@ void put_layered_pixel(WorldTarget& target, int32_t x, int32_t y, uint8_t layer,
 void put_layered_block(WorldTarget& target, int32_t x0, int32_t y0, int32_t x1, int32_t y1, uint8_t layer,
                        const LayeredPaint& paint) {
     switch (target.engine) {
-    case SceneEngine::Dovrel: return;
-    case SceneEngine::Brolund: {
+    case RenderEngine::context: return;
+    case RenderEngine::stack: {
         Canvas& canvas = *target.canvas;
         const uint32_t pixel = paint.color | colour::OPAQUE;
         put_block(target, x0, y0, x1, y1, layer, [&](int32_t x, int32_t y) { canvas.at(x, y) = pixel; });
         return;
     }
-    case SceneEngine::Hesker: {
+    case RenderEngine::voxel: {
         VoxelViewCache& view = *target.view.cache;
         put_block(target, x0, y0, x1, y1, layer,
                   [&](int32_t x, int32_t y) { put_voxel_pixel(view, x, y, layer, paint.palette_index); });
         return;
     }
-    case SceneEngine::Galdrin: {
+    case RenderEngine::core: {
         PixelCore& core = *target.core;
         const GPixel pixel{.albedo = colour::swap_red_blue(paint.color) | colour::OPAQUE,
                            .layer = static_cast<uint8_t>(255 - layer), // the engine counts from the viewer on
@@ -202,15 +202,15 @@ Result<> put_layered_sprite(WorldTarget& target, const SpriteSpec& sprite, int32
 Vec3 turn_world_point(const SceneHost& host, Vec3 point) {
     const float turn = host.camera ? host.camera->turn : 0.0F;
     if (turn == 0 || !host.world()) return point;
-    const SceneEngine engine = host.world()->engine;
+    const RenderEngine engine = host.world()->engine;
     const float away = point.z - 128;
-    if (engine == SceneEngine::Galdrin) return {point.x + away * turn, point.y, point.z};
+    if (engine == RenderEngine::core) return {point.x + away * turn, point.y, point.z};
 
     const float across = point.x - 180;
     const float cosine = std::cos(turn);
     const float sine = std::sin(turn);
     const float nearer = across * sine + away * (cosine - 1);
-    const float pitch = engine == SceneEngine::Brolund ? 0.56F : 0.5F;
+    const float pitch = engine == RenderEngine::stack ? 0.56F : 0.5F;
     return {180 + across * cosine - away * sine, point.y + pitch * nearer, point.z + nearer};
 }
 

@@ -27,9 +27,6 @@ struct StackModel;  // engine/stack_engine/model.h
 struct VoxelFrame;  // engine/voxel_engine/render.h
 struct VoxelVolume; // engine/voxel_engine/voxel_engine.h
 
-// Dovrel draws into the render context and has no world target.
-enum class SceneEngine : uint8_t { Dovrel, Brolund, Galdrin, Hesker };
-
 struct EffectLight {
     int32_t x = 0; // on the screen
     int32_t y = 0;
@@ -68,7 +65,7 @@ struct SolidKey {
 };
 
 struct WorldTarget {
-    SceneEngine engine = SceneEngine::Brolund;
+    RenderEngine engine = RenderEngine::stack;
     Layer<uint8_t> layers; // the highest put so far; 0 where nothing was put
     Layer<uint8_t> baked_layers;
     bool drawing = false; // a frame, over the restored bake

@@ -239,10 +239,10 @@ void draw_front(WorldTarget& target, const WorldSolid& solid, LayeredPaint paint
 Result<> draw_world_solid(WorldTarget& target, const WorldSolid& solid) {
     const LayeredPaint paint = TRY(layered_paint(target, solid.color));
     switch (target.engine) {
-    case SceneEngine::Dovrel: break;
-    case SceneEngine::Brolund: draw_stack_solid(target, solid); break;
-    case SceneEngine::Galdrin: draw_front(target, solid, paint); break;
-    case SceneEngine::Hesker: draw_voxel_solid(target, solid, paint.palette_index); break;
+    case RenderEngine::context: break;
+    case RenderEngine::stack: draw_stack_solid(target, solid); break;
+    case RenderEngine::core: draw_front(target, solid, paint); break;
+    case RenderEngine::voxel: draw_voxel_solid(target, solid, paint.palette_index); break;
     }
     return {};
 }

@@ -53,7 +53,7 @@ Result<SceneBox> stamp_model(WorldTarget& target, std::string_view name, const M
     const SceneBox box{{x - reach, y - reach, static_cast<float>(stamp.layer)},
                        {x + reach, y + reach, static_cast<float>(stamp.layer)}};
     if (box.min.y >= FRAME_HEIGHT || box.max.y < 0 || box.max.x < 0 || box.min.x >= FRAME_WIDTH) return box;
-    if (target.engine == SceneEngine::Hesker) {
+    if (target.engine == RenderEngine::voxel) {
         TRY(stamp_cells(target, model, stamp));
     } else {
         stamp_sprite(target, model, stamp);

@@ -4,6 +4,7 @@
 
 #include "engine/base/result.h"
 #include "engine/render/colour.h"
+#include "engine/render/engines.h"
 
 #include <array>
 #include <cstdint>
@@ -97,7 +98,7 @@ struct SceneSpec {
     std::vector<ModelSpec> models;
     std::optional<RGB> paper_bottom;
     float loop_secs = 0;
-    uint8_t engine = 0; // 0 Dovrel, 1 Brolund, 2 Galdrin, 3 Hesker; set by the cart reader
+    RenderEngine engine = RenderEngine::context; // set by the cart reader
     RGB paper;
 };
 

@@ -41,11 +41,11 @@ Vec3 on_layer(Vec3 point) { return {std::round(point.x), std::round(point.y), st
 
 namespace {
 
-uint64_t solid_samples(SceneEngine engine, const WorldSolid& solid) {
+uint64_t solid_samples(RenderEngine engine, const WorldSolid& solid) {
     const uint64_t cells = uint64_t{solid.width} * solid.depth * solid.height;
     switch (engine) {
-    case SceneEngine::Galdrin: return cells;
-    case SceneEngine::Hesker: return 4 * cells;
+    case RenderEngine::core: return cells;
+    case RenderEngine::voxel: return 4 * cells;
     default: return cells + uint64_t{solid.height + solid.depth + 16} * (solid.height + 2 * solid.depth + 16);
     }
 }

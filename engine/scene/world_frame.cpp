@@ -308,23 +308,23 @@ uint64_t draw_puffs(const SceneEffect& effect, RenderContext& context) {
 } // namespace
 
 std::unique_ptr<WorldTarget> make_world_target(const SceneSpec& spec, const Canvas& paper) {
-    const auto engine = static_cast<SceneEngine>(spec.engine & 3);
-    if (engine == SceneEngine::Dovrel) return nullptr;
+    const RenderEngine engine = spec.engine;
+    if (engine == RenderEngine::context) return nullptr; // which draws into the render context
     auto target = std::make_unique<WorldTarget>();
     target->engine = engine;
-    if (engine == SceneEngine::Brolund) set_up_stack(*target, spec);
-    if (engine == SceneEngine::Galdrin) set_up_core(*target, spec);
-    if (engine == SceneEngine::Hesker) set_up_voxels(*target, paper);
+    if (engine == RenderEngine::stack) set_up_stack(*target, spec);
+    if (engine == RenderEngine::core) set_up_core(*target, spec);
+    if (engine == RenderEngine::voxel) set_up_voxels(*target, paper);
     for (const ModelSpec& model : spec.models) target->models.insert_or_assign(model.name, make_model(model));
     return target;
 }
 
 void render_world_frame(WorldTarget& target, RenderContext& context, float time) {
     switch (target.engine) {
-    case SceneEngine::Brolund: render_stack(target, context); break;
-    case SceneEngine::Galdrin: render_core(target, context); break;
-    case SceneEngine::Hesker: render_voxels(target, context, time); break;
-    case SceneEngine::Dovrel: break;
+    case RenderEngine::stack: render_stack(target, context); break;
+    case RenderEngine::core: render_core(target, context); break;
+    case RenderEngine::voxel: render_voxels(target, context, time); break;
+    case RenderEngine::context: break;
     }
 }
 

@@ -28,7 +28,7 @@ void fuzz_scene(std::string_view input) {
     }
     Result<SceneSpec> spec = scene::read_spec(json::parse(SETTINGS).value(), std::move(script), 4);
     if (!spec) return;
-    spec->engine = static_cast<uint8_t>(random.below(4));
+    spec->engine = static_cast<RenderEngine>(random.below(4));
     Result<CompiledScene> scene = scene::compile_scene(std::move(*spec));
     if (!scene || !scene::bake(*scene, *context, true)) return;
     for (const float time : {0.0F, 0.37F}) {

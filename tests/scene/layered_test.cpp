@@ -13,14 +13,14 @@ constexpr RGB INK{22, 20, 32};
 
 WorldTarget brolund() {
     WorldTarget target;
-    target.engine = SceneEngine::Brolund;
+    target.engine = RenderEngine::stack;
     target.canvas = std::make_shared<Canvas>();
     return target;
 }
 
 WorldTarget hesker() {
     WorldTarget target;
-    target.engine = SceneEngine::Hesker;
+    target.engine = RenderEngine::voxel;
     target.view.cache.emplace(FRAME_WIDTH, FRAME_HEIGHT);
     return target;
 }
@@ -92,12 +92,12 @@ TEST(SceneLayers, SpritesHaveAnOutline) {
 TEST(SceneLayers, TheCameraTurnsTheWorld) {
     SceneRun run(0.0F);
     run.scene.world_target = std::make_unique<WorldTarget>();
-    run.scene.world_target->engine = SceneEngine::Galdrin;
+    run.scene.world_target->engine = RenderEngine::core;
     EXPECT_EQ(scene::turn_world_point(*run.host, {10, 20, 30}).x, 10);
     run.host->camera = SceneCamera{.turn = 0.3F};
     EXPECT_EQ(scene::turn_world_point(*run.host, {10, 20, 128}).x, 10);
     EXPECT_FLOAT_EQ(scene::turn_world_point(*run.host, {10, 20, 138}).x, 13);
-    run.scene.world_target->engine = SceneEngine::Hesker;
+    run.scene.world_target->engine = RenderEngine::voxel;
     const Vec3 turned = scene::turn_world_point(*run.host, {280, 20, 128});
     EXPECT_FLOAT_EQ(turned.x, 275.53365F);
     EXPECT_FLOAT_EQ(turned.y, 34.77601F);

@@ -97,7 +97,7 @@ TEST(Scene, EveryEngineShowsItsPaperWithoutADrawFunction) {
     for (uint8_t engine = 0; engine < 4; ++engine) {
         RenderContext context(12, 1.05F, -0.32F);
         CompiledScene scene = compile("", R"({"paper": [200, 180, 160]})");
-        scene.spec.engine = engine;
+        scene.spec.engine = static_cast<RenderEngine>(engine);
         ASSERT_TRUE(scene::bake(scene, context, true)) << int{engine};
         ASSERT_TRUE(scene::draw_frame(scene, context, 0)) << int{engine};
         EXPECT_NE(context.frame_colour.at(180, 200) & 0xFFFFFF, 0U) << int{engine};
@@ -117,7 +117,7 @@ TEST(Scene, TheColoursOfItsPaletteComeOutOnTheLitEngine) {
                                   "local points = {{x, y}, {x + 30, y}, {x + 30, y + 50}, {x, y + 50}} "
                                   "polygon(points, 80 * k + 10, 'c' .. i) end end end",
                                   R"({"paper": [18, 20, 30], "palette": {)" + palette + "}}");
-    scene.spec.engine = static_cast<uint8_t>(SceneEngine::Galdrin);
+    scene.spec.engine = RenderEngine::core;
     RenderContext context(12, 1.05F, -0.32F);
     ASSERT_TRUE(scene::bake(scene, context, true));
     ASSERT_TRUE(scene::draw_frame(scene, context, 0));
@@ -134,7 +134,7 @@ TEST(Scene, ABrownModelIsBrownOnTheLitEngine) {
     CompiledScene scene = compile("function draw(t) stamp('block', 180, 140, 60, 0.5, 3) end",
                                   R"({"paper": [40, 60, 110], "models": {"block": {
                                       "parts": [{"box": [2, 2, 0, 12, 12, 12], "color": [206, 170, 120]}]}}})");
-    scene.spec.engine = static_cast<uint8_t>(SceneEngine::Galdrin);
+    scene.spec.engine = RenderEngine::core;
     RenderContext context(12, 1.05F, -0.32F);
     ASSERT_TRUE(scene::bake(scene, context, true));
     ASSERT_TRUE(scene::draw_frame(scene, context, 0));

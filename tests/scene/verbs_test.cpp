@@ -13,7 +13,7 @@ TEST(SceneVerbs, RunOnTheirEnginesOnly) {
               "Gameplay calls belong in start/update. Store their results in globals for bake/draw.");
     EXPECT_EQ(run("oval()"), "oval: use Dovrel world verbs on this engine");
     run.scene.world_target = std::make_unique<WorldTarget>();
-    run.scene.world_target->engine = SceneEngine::Hesker;
+    run.scene.world_target->engine = RenderEngine::voxel;
     EXPECT_EQ(run("box()"), "box unavailable in Hesker: use block, oval, cone, drum, stroke, polygon, mesh, ribbon, "
                             "sprite, stamp, caption or glow");
     EXPECT_EQ(run("return smooth(0.5)"), "0.5");

@@ -12,18 +12,18 @@ namespace {
 constexpr RGB RED{200, 40, 30};
 
 struct World : SceneRun {
-    explicit World(SceneEngine engine) {
+    explicit World(RenderEngine engine) {
         scene.world_target = std::make_unique<WorldTarget>();
         target().engine = engine;
-        if (engine == SceneEngine::Brolund) target().canvas = std::make_shared<Canvas>();
-        if (engine == SceneEngine::Hesker) target().view.cache.emplace(FRAME_WIDTH, FRAME_HEIGHT);
+        if (engine == RenderEngine::stack) target().canvas = std::make_shared<Canvas>();
+        if (engine == RenderEngine::voxel) target().view.cache.emplace(FRAME_WIDTH, FRAME_HEIGHT);
     }
     WorldTarget& target() { return *scene.world_target; }
     int layer(int x, int y) { return target().layers.at(x, y); }
 };
 
 TEST(WorldSolids, PolygonsSlopeFromLayerToLayer) {
-    World world(SceneEngine::Brolund);
+    World world(RenderEngine::stack);
     const Vec3 square[] = {{10, 10, 20}, {30, 10, 40}, {30, 30, 40}, {10, 30, 20}};
     ASSERT_TRUE(scene::fill_layered_polygon(*world.host, square, RED));
     EXPECT_EQ(world.target().canvas->at(20, 10), colour::pixel(RED));
@@ -44,7 +44,7 @@ TEST(WorldSolids, PolygonsSlopeFromLayerToLayer) {
 }
 
 TEST(WorldSolids, PositionsAndSizesAreChecked) {
-    World world(SceneEngine::Hesker);
+    World world(RenderEngine::voxel);
     world.host->placements.back().scale = 2;
     const auto numbers = [](std::initializer_list<double> values) {
         return std::vector<ScriptValue>(values.begin(), values.end());
@@ -74,7 +74,7 @@ TEST(WorldSolids, VoxelSolidsStandAroundTheirPosition) {
     } cases[] = {{WorldSolid::Shape::block, true}, {WorldSolid::Shape::drum, false},
                  {WorldSolid::Shape::cone, false}, {WorldSolid::Shape::oval, false}};
     for (const auto& [shape, corner] : cases) {
-        World world(SceneEngine::Hesker);
+        World world(RenderEngine::voxel);
         ASSERT_TRUE(scene::draw_world_solid(world.target(), {.shape = shape, .layer = 100, .x = 100, .y = 100,
                                                              .width = 20, .depth = 20, .height = 20, .color = RED}));
         EXPECT_NEAR(world.layer(100, 100), 100, 10);
@@ -85,7 +85,7 @@ TEST(WorldSolids, VoxelSolidsStandAroundTheirPosition) {
 }
 
 TEST(WorldSolids, StackSolidsAreKept) {
-    World world(SceneEngine::Brolund);
+    World world(RenderEngine::stack);
     WorldSolid solid{.shape = WorldSolid::Shape::cone, .layer = 100, .x = 100, .y = 100,
                      .width = 10, .depth = 10, .height = 8, .yaw = 0, .color = RED};
     ASSERT_TRUE(scene::draw_world_solid(world.target(), solid));
@@ -108,7 +108,7 @@ TEST(WorldSolids, StackSolidsAreKept) {
 TEST(WorldStamps, SpritesGrowInBothDirections) {
     const std::vector<uint32_t> pixels(10 * 6, 0xFF2040C0);
     for (const float scale : {1.0F, 2.0F, 0.5F}) {
-        World world(SceneEngine::Brolund);
+        World world(RenderEngine::stack);
         scene::put_stack_sprite(world.target(), {pixels, {.width = 10, .height = 6, .origin_x = 5, .origin_y = 6}}, 100,
                                 100, 50, scale);
         EXPECT_EQ(std::ranges::count(world.target().layers, 50), num::to_i32(60 * scale * scale));
@@ -118,7 +118,7 @@ TEST(WorldStamps, SpritesGrowInBothDirections) {
 }
 
 TEST(WorldStamps, EnlargedModelsHaveNoGaps) {
-    World world(SceneEngine::Hesker);
+    World world(RenderEngine::voxel);
     SceneModel& model = world.target().models["cube"];
     model.width = model.depth = model.height = 6;
     for (int16_t x = -3; x < 3; ++x) {

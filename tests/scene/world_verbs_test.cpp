@@ -9,7 +9,7 @@ namespace {
 struct WorldRun : SceneRun {
     explicit WorldRun(std::optional<float> time = std::nullopt) : SceneRun(time) {
         scene.world_target = std::make_unique<WorldTarget>();
-        target().engine = SceneEngine::Hesker;
+        target().engine = RenderEngine::voxel;
         target().view.cache.emplace(FRAME_WIDTH, FRAME_HEIGHT);
         scene.spec.texts = {{"shop", "BREAD"}, {"long", std::string(24, 'M')}};
         scene.spec.sprites.push_back({.name = "coin", .cells = {{true, {9, 9, 9}}}, .normals = {{0, 0}},

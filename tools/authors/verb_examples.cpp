@@ -13,10 +13,12 @@ namespace {
 struct Kind {
     std::string_view language;
     std::string_view function;
-    uint8_t engine = 0; // as in SceneSpec
+    RenderEngine engine = RenderEngine::context;
     bool has_picture = true;
 };
-constexpr Kind KINDS[] = {{"lua bake", "bake()"}, {"lua draw", "draw(t)", 0, false}, {"lua stack", "bake()", 1}};
+constexpr Kind KINDS[] = {{"lua bake", "bake()"},
+                          {"lua draw", "draw(t)", RenderEngine::context, false},
+                          {"lua stack", "bake()", RenderEngine::stack}};
 
 Result<JsonValue> find_scene(const Document& scripts) {
     for (const DocCode& code : scripts.codes) {

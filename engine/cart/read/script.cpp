@@ -14,7 +14,7 @@ void set_scene(CartRecord& record, Result<SceneSpec> scene) {
     record.scene_error = scene ? "" : scene.error();
     if (!scene) return;
     record.scene = std::move(*scene);
-    record.scene->engine = static_cast<uint8_t>(record.engine);
+    record.scene->engine = record.engine;
 }
 
 } // namespace

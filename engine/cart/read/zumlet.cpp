@@ -71,7 +71,7 @@ Result<CartRecord> load_zumlet(std::string_view text) {
 
     CartRecord record = read_cart(json);
     if (record.custom) { // its script would have drawn in the place of the Zumlet's own scene, or of its props
-        if (scene) scene->engine = static_cast<uint8_t>(record.engine);
+        if (scene) scene->engine = record.engine;
         record.scene = std::move(scene);
     }
     strip_game(record);

@@ -128,7 +128,7 @@ TEST(CartSetting, LeavesFullyScriptedCartsToTheirScript) {
     EXPECT_FALSE(cart.intro);
     ASSERT_TRUE(cart.scene) << "art may be missing";
     EXPECT_EQ(cart.scene->script, "");
-    EXPECT_EQ(cart.scene->engine, 1);
+    EXPECT_EQ(cart.scene->engine, RenderEngine::stack);
     EXPECT_EQ(cart.scene->loop_secs, 6);
 }
 
