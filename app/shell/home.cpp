@@ -161,7 +161,9 @@ bool choose_setting(App& app, const Change& change) {
     case SettingsRow::Display: app.display_open = true; break;
     case SettingsRow::PairHandheld: enter_pairing(app); break;
     case SettingsRow::Updates: ota::poll(*app.ota); break;
-    default: app.settings_open = false;
+    case SettingsRow::Back: app.settings_open = false; break;
+    case SettingsRow::Audio:
+    case SettingsRow::MenuTheme: break; // above
     }
     return true;
 }
