@@ -52,7 +52,7 @@ Vec3 random_start(CartGame& game) {
             return {x, y, 0};
         }
     }
-    const Vec2 spot = spot_for_want_of_any(record);
+    const Vec2 spot = spot_for_want_of_any(game);
     return {spot.x, spot.y, 0};
 }
 
@@ -88,8 +88,21 @@ bool a_way_leads_to(const CartGame& game, Vec2 at) {
                                [&](Vec2 beside) { return gets_hold_of(game.record, beside, at); });
 }
 
-Vec2 spot_for_want_of_any(const CartRecord& record) {
-    return is_open_ground(record) || is_side_view(record) ? Vec2{} : record.player.at();
+Vec2 spot_for_want_of_any(const CartGame& game) {
+    constexpr float APART = 3; // or the player would have the goal at once
+    if (is_open_ground(game.record) || is_side_view(game.record)) return {};
+    const Vec2 start = game.record.player.at();
+    Vec2 best = start;
+    float most = 0;
+    for (size_t i = 0; game.ways && i < game.ways->reached.size(); ++i) {
+        const Vec2 place = game.ways->center(i);
+        const float distance = length(place - start);
+        const float worth = distance < APART ? distance : APART + 1 / distance;
+        if (!game.ways->reached[i] || worth <= most) continue;
+        most = worth;
+        best = place;
+    }
+    return best;
 }
 
 void place_player(CartGame& game) {

@@ -151,7 +151,7 @@ Vec2 random_free_spot(CartGame& game, float minimum_distance) {
             return {x, y};
         }
     }
-    return spot_for_want_of_any(game.record);
+    return spot_for_want_of_any(game);
 }
 
 } // namespace cart

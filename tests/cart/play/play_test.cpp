@@ -204,6 +204,14 @@ TEST(CartPlay, NothingIsPutWhereNoWayLeads) {
     }
 }
 
+TEST(CartPlay, NobodyStartsAtTheGoalOfANarrowTown) {
+    Session session(R"({"auto_scene": false, "arena": {"half_h": 5, "shape": "round"}, "entities": [{"role": "goal"}],
+        "world": {"mountains": [{"x": 3, "y": 8}], "waterways": [{"width": 5}]}})");
+    EXPECT_GT(length(session.game.actors.at(0).at - session.game.player.at), 1.5F);
+    session.run(5);
+    EXPECT_EQ(session.game.outcome(), Outcome::Playing);
+}
+
 TEST(CartPlay, PointsThatComeAfterTheLastHitDontWinTheNextStage) {
     Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[0.2, 0]]}],
         "logic": [{"when": "collect", "do": "win"}, {"when": "collect", "do": "add_score", "amount": 80}],
