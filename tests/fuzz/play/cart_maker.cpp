@@ -120,8 +120,9 @@ void add_goal(JsonObject& stage, JsonArray& entities, Chooser& random) {
     add(stage, "goal", std::move(goal));
 }
 
-JsonObject arena(Chooser& random) {
-    JsonObject arena{{"half_w", between(7, 14, random)}, {"half_h", between(5, 9, random)}};
+JsonObject arena(bool has_town, Chooser& random) {
+    JsonObject arena{{"half_w", has_town ? between(16, 26, random) : between(7, 14, random)},
+                     {"half_h", has_town ? between(12, 18, random) : between(5, 9, random)}};
     if (one_in(4, random)) add(arena, "shape", "round");
     return arena;
 }
@@ -134,10 +135,29 @@ JsonObject terrain(Chooser& random) {
     return {{"plateaus", JsonArray{JsonObject{{"min", JsonArray{x, y}}, {"max", JsonArray{x + 4, y + 3}}, {"h", height}}}}};
 }
 
+// A finished plan, or one of parts that chance puts anywhere.
+JsonObject town(Chooser& random) {
+    JsonObject plan{{"seed", between(1, 999, random)},
+                    {"style", one_of({"plain", "harbor", "alpine", "sandstone", "timber", "kyoto"}, random)}};
+    if (one_in(2, random)) {
+        add(plan, "preset", one_of({"harbor", "fort", "monastery"}, random));
+        return plan;
+    }
+    const auto somewhere = [&] { return JsonObject{{"x", between(-12, 12, random)}, {"y", between(-8, 8, random)}}; };
+    for (const char* part : {"buildings", "courtyards", "districts", "mountains", "hills", "forests"}) {
+        JsonArray parts;
+        for (size_t i = random.below(3); i > 0; --i) parts.push_back(somewhere());
+        add(plan, part, std::move(parts));
+    }
+    if (one_in(2, random)) add(plan, "waterways", JsonArray{JsonObject{{"width", between(2, 5, random)}}});
+    return plan;
+}
+
 JsonObject plain_stage(Chooser& random) {
+    const bool has_town = one_in(6, random);
     JsonObject stage{{"title", one_of({"Old Mill", "Marsh", "Harbour Lane", "Snow Pass", "Apple Yard"}, random)},
                      {"engine", one_of({"context", "context", "stack", "core", "voxel_world"}, random)},
-                     {"arena", arena(random)},
+                     {"arena", arena(has_town, random)},
                      {"player", JsonObject{{"action", one_of({"none", "dash", "shoot", "jump", "swing"}, random)},
                                            {"lives", between(3, 9, random)}}}};
     JsonArray entities;
@@ -148,7 +168,14 @@ JsonObject plain_stage(Chooser& random) {
     add(stage, "entities", std::move(entities));
     add(stage, "logic", rules(random));
     if (one_in(3, random)) add(stage, "auto_scene", false);
-    if (one_in(5, random)) add(stage, "terrain", terrain(random));
+    if (has_town) {
+        add(stage, "world", town(random));
+        for (const char* list : {"interiors", "props"}) add(stage, list, JsonArray()); // it may lie on the doors
+    } else if (one_in(5, random)) {
+        add(stage, "terrain", terrain(random));
+    }
+    if (one_in(4, random)) add(stage, "weather", one_of({"rain", "snow", "fog"}, random));
+    if (one_in(4, random)) add(stage, "time_of_day", one_of({"sunset", "night"}, random));
     if (one_in(5, random)) add(stage, "intro", JsonObject{{"lines", JsonArray{"Hello!", "Off you go."}}});
     return stage;
 }
@@ -204,7 +231,8 @@ void add_rooms(JsonObject& cart, Chooser& random) {
     JsonArray doors;
     for (size_t i = 0; i < count; ++i) {
         rooms.push_back(room(random.below(count), random));
-        doors.push_back(doorway(between(-5, 5, random), between(-4, 3, random), i));
+        const int x = 4 * static_cast<int>(i) + between(-5, -3, random); // apart from each other in a side view, too
+        doors.push_back(doorway(x, between(1, 3, random), i));
     }
     add_missing(cart, "interiors", std::move(rooms));
     add_missing(cart, "props", std::move(doors));

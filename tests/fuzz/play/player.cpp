@@ -42,9 +42,9 @@ bool ball_arrives(const CartGame& game) {
     });
 }
 
-bool foe_near(const CartGame& game) {
+bool is_near(const CartGame& game, EntityRole role) {
     return std::ranges::any_of(game.actors, [&](const Actor& actor) {
-        return actor.alive && role_of(game, actor) == EntityRole::foe && length(actor.at - game.player.at) < 2.4F;
+        return actor.alive && role_of(game, actor) == role && length(actor.at - game.player.at) < 2.4F;
     });
 }
 
@@ -86,12 +86,15 @@ std::optional<Player::Aim> Player::nearest_actor(const CartGame& game, EntityRol
 }
 
 std::optional<Player::Aim> Player::choose_door(const CartGame& game) {
+    if (cart::goal_record(game).interiors.empty()) return std::nullopt;
+    const float reach = cart::is_side_view(game.record) ? 0.6F : 1.2F;
     std::vector<Vec2> doors;
     for (const CartProp& prop : game.record.props) {
-        if (prop.kind == PropKind::doorway) doors.push_back({prop.x, cart::depth_of(game.record, prop.y)});
+        const Vec2 door{prop.x, cart::depth_of(game.record, prop.y)};
+        if (prop.kind == PropKind::doorway && ways_->lead_to(game.player.at, door, reach)) doors.push_back(door);
     }
-    if (doors.empty() || cart::goal_record(game).interiors.empty()) return std::nullopt;
-    return Aim{doors[random_.below(doors.size())], cart::is_side_view(game.record) ? 0.6F : 1.2F, true};
+    if (doors.empty()) return std::nullopt;
+    return Aim{doors[random_.below(doors.size())], reach, true};
 }
 
 void Player::take_care(const CartGame& game) {
@@ -164,7 +167,8 @@ HeldButtons Player::play(const CartGame& game, const RenderContext& context) {
     if (ball_game && !inside_ && visits_ == 0) return {.a = ball_arrives(game)};
 
     if (frame_ % (careful_ ? 2 : THINKING) == 0) held_ = walk(game, context);
-    held_.a = foe_near(game) && taps(frame_);
+    const bool fights = is_near(game, EntityRole::foe) && !is_near(game, EntityRole::npc); // who would answer instead
+    held_.a = fights && taps(frame_);
     return held_;
 }
 
