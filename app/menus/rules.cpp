@@ -26,7 +26,15 @@ struct Inks {
 
 using Background = std::optional<uint32_t>;
 
+// Authors choose any colour. One between dark and pale hides the inks of papers, as a picture does.
+bool hides_inks(uint32_t background) {
+    constexpr uint32_t PALE = 760;
+    return !is_dark(background) && light_of(background) < PALE &&
+           std::ranges::find(PAPERS, background, &Paper::colour) == PAPERS.end();
+}
+
 Inks inks_at(const Canvas& canvas, int x, int y, std::string_view words, Background background) {
+    if (background && hides_inks(*background)) background.reset();
     const std::optional<uint32_t> paper = paper_under(canvas, x, y, font::text_width(words), background);
     if (!paper) return {PICTURE_OUTLINE, PICTURE_TEXT, 0xFF564A48, true};
     if (is_dark(*paper)) return {*paper, 0xFFAEB6BA, 0xFF564A48, true};
