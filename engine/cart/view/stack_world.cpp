@@ -61,30 +61,71 @@ void paint_cells(GroundMap& map, const CartRecord& record, const Camera& camera,
     }
 }
 
-// A bridge's boards and rails, or the mat before a door. Neither has a model, and both lie flat.
-void lay(GroundMap& map, const CartProp& prop) {
-    const bool bridge = prop.kind == PropKind::bridge;
-    if (!bridge && prop.kind != PropKind::doorway) return;
+struct CellBox {
+    int left, top, right, bottom; // with the last ones
+
+    int from_edge(int column, int row) const {
+        return std::min({column - left, right - column, row - top, bottom - row});
+    }
+};
+
+CellBox cells_under(const GroundMap& map, Vec2 middle, Vec2 half) {
     const float scale = SCALE / map.cell_size;
-    const Deck deck = bridge ? deck_of(prop) : Deck{prop.at(), prop.w >= prop.d, 0.8F, 0.5F, 0};
-    const Ramp wood = cached_shade_ramp(bridge ? colour::rgb(168, 124, 78) : colour::rgb(prop.color));
     const auto last = static_cast<int>(map.size) - 1;
-    const auto span = [&](float middle, float half) {
-        const float centre = static_cast<float>(map.size) / 2 + middle * scale;
-        return std::array{std::clamp(num::to_i32(centre - half * scale), 0, last),
-                          std::clamp(num::to_i32(centre + half * scale), 0, last)};
+    const auto span = [&](float at, float reach) {
+        const float centre = static_cast<float>(map.size) / 2 + at * scale;
+        return std::array{std::clamp(num::to_i32(centre - reach * scale), 0, last),
+                          std::clamp(num::to_i32(centre + reach * scale), 0, last)};
     };
-    const auto [left, right] = span(prop.x, deck.along_x ? deck.half_length : deck.half_width);
-    const auto [top, bottom] = span(prop.y, deck.along_x ? deck.half_width : deck.half_length);
-    for (int row = top; row <= bottom; ++row) {
-        for (int column = left; column <= right; ++column) {
-            const int along = deck.along_x ? column - left : row - top;
-            const int edge =
-                deck.along_x ? std::min(row - top, bottom - row) : std::min(column - left, right - column);
+    const auto [left, right] = span(middle.x, half.x);
+    const auto [top, bottom] = span(middle.y, half.y);
+    return {left, top, right, bottom};
+}
+
+// Calls paint(column, row) for the colour of each cell, and whether it is water.
+template <class Paint>
+void lay(GroundMap& map, const CellBox& box, Paint paint) {
+    for (int row = box.top; row <= box.bottom; ++row) {
+        for (int column = box.left; column <= box.right; ++column) {
             const auto cell = static_cast<size_t>(row) * map.size + static_cast<size_t>(column);
-            map.paint[cell] = wood[edge < 2 ? 0 : along % 6 == 0 ? 1 : 3 - along / 6 % 2];
-            map.kinds[cell] = 0;
+            const auto [colour, water] = paint(column, row);
+            map.paint[cell] = colour;
+            map.kinds[cell] = water ? 3 : 0;
         }
+    }
+}
+
+// A bridge's boards and rails, or the mat before a door.
+void lay_boards(GroundMap& map, const Deck& deck, uint32_t colour) {
+    const Ramp wood = cached_shade_ramp(colour);
+    const CellBox box = cells_under(map, deck.middle, deck.along_x ? Vec2{deck.half_length, deck.half_width}
+                                                                   : Vec2{deck.half_width, deck.half_length});
+    lay(map, box, [&](int column, int row) {
+        const int along = deck.along_x ? column - box.left : row - box.top;
+        const int edge = deck.along_x ? std::min(row - box.top, box.bottom - row)
+                                      : std::min(column - box.left, box.right - column);
+        return std::pair{wood[edge < 2 ? 0 : along % 6 == 0 ? 1 : 3 - along / 6 % 2], false};
+    });
+}
+
+void lay_bath(GroundMap& map, const CartProp& bath) {
+    constexpr int RIM = 4;
+    const CellBox box = cells_under(map, bath.at(), {bath.w / 2, bath.d / 2});
+    const uint32_t stone = colour::pixel(bath.color);
+    lay(map, box, [&](int column, int row) {
+        const bool water = box.from_edge(column, row) >= RIM;
+        return std::pair{water ? colour::pixel(61, 148, 160) : stone, water};
+    });
+}
+
+// Things without a model that lie flat.
+void lay(GroundMap& map, const CartProp& prop) {
+    switch (prop.kind) {
+    case PropKind::bridge: return lay_boards(map, deck_of(prop), colour::rgb(168, 124, 78));
+    case PropKind::doorway:
+        return lay_boards(map, {prop.at(), prop.w >= prop.d, 0.8F, 0.5F, 0}, colour::rgb(prop.color));
+    case PropKind::bath_pool: return lay_bath(map, prop);
+    default: return;
     }
 }
 

@@ -245,4 +245,9 @@ TEST(StackWorld, PaintsWaterAndShadowsOntoItsGround) {
     EXPECT_EQ(bridged.kinds[cell(-5)], 0); // boards
     EXPECT_NE(bridged.paint[cell(-5)], map.paint[cell(-5)]);
     EXPECT_NE(bridged.paint[cell(0)], map.paint[cell(0)]); // a mat
+
+    put(PropKind::bath_pool, 0);
+    const GroundMap bathed = cart_render::paint_stack_ground(record);
+    EXPECT_NE(bathed.kinds[cell(0)], 0);
+    EXPECT_EQ(bathed.kinds[cell(1.4F)], 0); // its rim
 }
