@@ -296,7 +296,8 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
     constexpr std::string_view CART = R"({
         "arena": {"half_w": 12}, "arena": {"half_w": 14},
         "player": {"lives": "five"},
-        "entities": [{"name": "Ann", "points": 500, "color": "orange", "at": [2, 3]}],
+        "entities": [{"name": "Ann", "points": 500, "color": "orange", "at": [2, 3], "skin": "tigre"}],
+        "goal": "reach", "props": [{"kind": "doorway", "room": 1}], "interiors": [{}], "levels": {"title": "Night"},
         "script": "function update(dt) if px() > 99 then spwan('Ann', 0, 0) end end"
     })";
     const std::vector<std::string> complaints = {
@@ -305,6 +306,10 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
         "entities[0].points: 500 is beyond 0 to 100",
         "entities[0].color: this is no colour",
         "entities[0].at: a list of places, as in [[2, 3]]",
+        "entities[0].skin: there is no such skin",
+        "goal: an object, as in {...}",
+        "levels: a list, as in [...]",
+        "a doorway leads to room 1, which isn't there: they count from 0",
         "there is no function \"spwan\"",
     };
     EXPECT_EQ(authors::check_cart(CART, 0), complaints);

@@ -13,6 +13,7 @@
 #include "engine/script/interpreter.h"
 #include "engine/script/lexer.h"
 #include "engine/script/parser.h"
+#include "engine/skin/spec.h"
 #include "engine/synth/synth.h"
 #include "tools/authors/reader_watch.h"
 
@@ -63,6 +64,24 @@ bool is_bare_place(std::string_view name, const JsonValue& value, const ReaderWa
     return name == "at" && keys.contains("role") && std::ranges::any_of(value.items(), is_number);
 }
 
+// Of an entity, the player or in "skins". A palette's skin is a colour.
+bool is_skin(std::string_view name, std::string_view path, const ReaderWatch::Keys& keys) {
+    return name == "like" || path.ends_with("skins") || (name == "skin" && !keys.contains("shirt"));
+}
+
+constexpr std::string_view LISTS[] = {"levels", "interiors", "entities", "props", "logic", "rules", "lines"};
+
+// An object, a list or a name in the wrong place or form, which the reader takes for nothing.
+std::string_view wrong_form(const ReaderWatch& watch, std::string_view name, std::string_view path,
+                            const JsonValue& value, const ReaderWatch::Keys& keys) {
+    if (is_bare_place(name, value, keys)) return "a list of places, as in [[2, 3]]";
+    if (!value.is_array() && !value.is_null() && std::ranges::find(LISTS, name) != std::end(LISTS)) return "a list, as in [...]";
+    if (!value.is_string() || value.text().empty()) return "";
+    if (is_skin(name, path, keys)) return skin::builtin_skin_text(value.text()) ? "" : "there is no such skin";
+    const bool unused = keys.at(text::lower(name)).word.empty() && watch.asked_texts.contains(&value);
+    return unused ? "an object, as in {...}" : "";
+}
+
 void find_unread(const ReaderWatch& watch, const JsonValue& value, const std::string& path, Complaints& complaints) {
     const auto asked = watch.objects.find(&value);
     for (const JsonEntry& entry : value.entries()) {
@@ -79,9 +98,8 @@ void find_unread(const ReaderWatch& watch, const JsonValue& value, const std::st
                     complaints.push_back(text::format("{}: nobody knows the word \"{}\"", here, key->second.word));
                 }
                 find_misread(here, entry.value, key->second, complaints);
-                if (is_bare_place(name, entry.value, asked->second)) {
-                    complaints.push_back(text::format("{}: a list of places, as in [[2, 3]]", here));
-                }
+                const std::string_view wrong = wrong_form(watch, name, path, entry.value, asked->second);
+                if (!wrong.empty()) complaints.push_back(text::format("{}: {}", here, wrong));
             } else if (!path.empty() || !cart::is_one_of(name, KEYS_OF_LOADERS)) {
                 complaints.push_back(text::format("{}: nobody reads this", here));
                 continue;
@@ -101,6 +119,14 @@ void find_idle_rules(const CartRecord& record, Complaints& complaints) {
             complaints.push_back(text::format("no rule waits for \"{}\"", rule.event));
         }
         if (!actions.contains(rule.action)) complaints.push_back(text::format("no rule can \"{}\"", rule.action));
+    }
+}
+
+// Rooms are counted from 0.
+void find_idle_doors(const CartRecord& record, Complaints& complaints) {
+    for (const CartProp& prop : record.props) {
+        if (prop.kind != PropKind::doorway || prop.room == 0 || prop.room < record.interiors.size()) continue;
+        complaints.push_back(text::format("a doorway leads to room {}, which isn't there: they count from 0", prop.room));
     }
 }
 
@@ -199,6 +225,7 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
         find_unread(watch, *json, "", complaints);
     }
     find_idle_rules(record, complaints);
+    find_idle_doors(record, complaints);
     const std::string scripts[] = {own_script(*json),
                                    std::string(json::get(json::get(*json, "scene"), "script").text())};
     for (const std::string& script : scripts) {

@@ -39,6 +39,7 @@ const JsonValue& get_watched(const JsonValue& value, std::string_view key) {
         listener->last_key = &listener->objects[&value][text::lower(key)];
         listener->last_value = &found;
     }
+    if (listener && value.is_string()) listener->asked_texts.insert(&value);
     return found;
 }
 

@@ -36,6 +36,7 @@ struct ReaderWatch {
     using Names = std::set<std::string, std::less<>>;
 
     std::map<const JsonValue*, Keys> objects;
+    std::set<const JsonValue*> asked_texts;          // that are no objects, though keys were looked for in them
     std::map<std::string, Names, std::less<>> words; // each with the words that it was compared with
     Names options;                                   // names that drawing verbs look for in their tables
 
