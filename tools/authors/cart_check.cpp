@@ -226,6 +226,9 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
     }
     find_idle_rules(record, complaints);
     find_idle_doors(record, complaints);
+    if (record.scene && !record.loop && !record.custom) {
+        complaints.emplace_back("scene: hides a game's player and entities; it belongs into a \"loop\"");
+    }
     const std::string scripts[] = {own_script(*json),
                                    std::string(json::get(json::get(*json, "scene"), "script").text())};
     for (const std::string& script : scripts) {
