@@ -297,6 +297,7 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
         "arena": {"half_w": 12}, "arena": {"half_w": 14},
         "player": {"lives": "five"},
         "entities": [{"name": "Ann", "points": 500, "color": "orange", "at": [2, 3], "skin": "tigre"}],
+        "rules": ["Grüße aus Köln!"],
         "goal": "reach", "props": [{"kind": "doorway", "room": 1}], "interiors": [{}], "levels": {"title": "Night"},
         "script": "function update(dt) if px() > 99 then spwan('Ann', 0, 0) end end"
     })";
@@ -309,6 +310,7 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
         "entities[0].skin: there is no such skin",
         "goal: an object, as in {...}",
         "levels: a list, as in [...]",
+        "rules[0]: the console can't write \"üßö\"",
         "a doorway leads to room 1, which isn't there: they count from 0",
         "there is no function \"spwan\"",
     };

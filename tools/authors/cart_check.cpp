@@ -15,6 +15,7 @@
 #include "engine/script/parser.h"
 #include "engine/skin/spec.h"
 #include "engine/synth/synth.h"
+#include "engine/ui/font.h"
 #include "tools/authors/reader_watch.h"
 
 #include <algorithm>
@@ -75,7 +76,8 @@ constexpr std::string_view LISTS[] = {"levels", "interiors", "entities", "props"
 std::string_view wrong_form(const ReaderWatch& watch, std::string_view name, std::string_view path,
                             const JsonValue& value, const ReaderWatch::Keys& keys) {
     if (is_bare_place(name, value, keys)) return "a list of places, as in [[2, 3]]";
-    if (!value.is_array() && !value.is_null() && std::ranges::find(LISTS, name) != std::end(LISTS)) return "a list, as in [...]";
+    if (!value.is_array() && !value.is_null() && std::ranges::find(LISTS, name) != std::end(LISTS))
+        return "a list, as in [...]";
     if (!value.is_string() || value.text().empty()) return "";
     if (is_skin(name, path, keys)) return skin::builtin_skin_text(value.text()) ? "" : "there is no such skin";
     const bool unused = keys.at(text::lower(name)).word.empty() && watch.asked_texts.contains(&value);
@@ -112,6 +114,31 @@ void find_unread(const ReaderWatch& watch, const JsonValue& value, const std::st
     }
 }
 
+// The font knows few letters; of others a player sees a gap.
+void find_gaps(std::string_view shown, const std::string& where, Complaints& complaints) {
+    std::string gaps;
+    for (size_t at = 0; at < shown.size();) {
+        const size_t start = at;
+        const char32_t letter = text::next_char(shown, at);
+        const std::string_view bytes = shown.substr(start, at - start);
+        if (letter > 0x7F && font::glyph_bits(letter) == 0 && !gaps.contains(bytes)) gaps += bytes;
+    }
+    if (!gaps.empty()) complaints.push_back(text::format("{}: the console can't write \"{}\"", where, gaps));
+}
+
+void find_gaps(const JsonValue& value, const std::string& path, bool shown, Complaints& complaints) {
+    constexpr std::string_view SHOWN = "title genre author rules tags name say text speaker lines texts";
+    if (shown && value.is_string()) find_gaps(value.text(), path, complaints);
+    for (const JsonEntry& entry : value.entries()) {
+        const std::string here = path.empty() ? entry.key : path + "." + entry.key;
+        find_gaps(entry.value, here, path.ends_with("texts") || cart::is_one_of(text::lower(entry.key), SHOWN),
+                  complaints);
+    }
+    for (size_t i = 0; i < value.items().size(); ++i) {
+        find_gaps(value.items()[i], text::format("{}[{}]", path, i), shown, complaints);
+    }
+}
+
 void find_idle_rules(const CartRecord& record, Complaints& complaints) {
     const std::set<std::string, std::less<>> actions = rule_actions();
     for (const CartRule& rule : record.rules) {
@@ -126,7 +153,8 @@ void find_idle_rules(const CartRecord& record, Complaints& complaints) {
 void find_idle_doors(const CartRecord& record, Complaints& complaints) {
     for (const CartProp& prop : record.props) {
         if (prop.kind != PropKind::doorway || prop.room == 0 || prop.room < record.interiors.size()) continue;
-        complaints.push_back(text::format("a doorway leads to room {}, which isn't there: they count from 0", prop.room));
+        complaints.push_back(
+            text::format("a doorway leads to room {}, which isn't there: they count from 0", prop.room));
     }
 }
 
@@ -139,6 +167,16 @@ std::string own_script(const JsonValue& cart) {
         script += "\n" + cart::lines_text(module.value);
     }
     return script;
+}
+
+void find_gaps_of_script(std::string_view script, Complaints& complaints) {
+    const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
+    if (!tokens) return;
+    std::string texts;
+    for (const ScriptToken& token : *tokens) {
+        if (token.kind == ScriptToken::Kind::String) texts += token.text;
+    }
+    find_gaps(texts, "script", complaints);
 }
 
 // "updaet" is no error, but nobody calls it.
@@ -224,6 +262,7 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
         record = cart::read_cart(*json);
         find_unread(watch, *json, "", complaints);
     }
+    find_gaps(*json, "", false, complaints);
     find_idle_rules(record, complaints);
     find_idle_doors(record, complaints);
     if (record.scene && !record.loop && !record.custom) {
@@ -232,6 +271,7 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
     const std::string scripts[] = {own_script(*json),
                                    std::string(json::get(json::get(*json, "scene"), "script").text())};
     for (const std::string& script : scripts) {
+        find_gaps_of_script(script, complaints);
         find_idle_functions(script, complaints);
         find_unknown_calls(script, complaints);
     }
