@@ -4,6 +4,7 @@
 #include "engine/cart/cart_game.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/stage/marks.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/stack_engine/plot.h"
 #include "engine/ui/draw.h"
 
@@ -82,23 +83,94 @@ bool is_near_view(const DrawItem& item, float margin, float below) {
     return !(item.y > FRAME_HEIGHT + below || item.y < -margin || item.x < -margin || item.x > FRAME_WIDTH + margin);
 }
 
+// How far apart the models of a kind stand that may be larger than one. It is in the way from end to end, and has to be
+// seen there.
+float width_of_pieces(PropKind kind) {
+    if (is_kit_kind(kind) || kind == PropKind::arch) return 0; // one model, whatever the size
+    switch (item_kind(kind)) {
+    case Wall: return 2;
+    case Crate: return 1;
+    case Rock: return 1.2F;
+    case Mountain: return 2.6F;
+    default: return 0;
+    }
+}
+
+bool is_row(PropKind kind) { return kind == PropKind::wall || kind == PropKind::fence; }
+
+// A cart's own model is a whole thing, but for a piece of a row, which is as wide as its author made it.
+float width_of_pieces(const Scene& scene, PropKind kind, std::optional<uint32_t> own_model) {
+    if (!own_model) return width_of_pieces(kind);
+    const std::vector<CustomModel>& models = scene.game.record.custom_models;
+    const auto model = std::ranges::find(models, scene.cart.custom_sprites[*own_model].name, &CustomModel::name);
+    return is_row(kind) && model != models.end() ? static_cast<float>(model->size[0]) / UNIT : 0;
+}
+
+struct Pieces {
+    const Scene& scene;
+    const CartProp& prop;
+    DrawItem model;
+    std::vector<DrawItem>& items;
+
+    void add(Vec2 from_middle, bool turned = false) const {
+        const Vec2 at = scene.project(prop.x + from_middle.x, prop.y + from_middle.y);
+        DrawItem item = model;
+        item.depth = at.y;
+        item.x = at.x;
+        item.y = at.y - 8 * prop.z;
+        if (turned) item.angle += QUARTER_TURN;
+        if (is_near_view(item, 64, 84)) items.push_back(item);
+    }
+};
+
+// Walls and fences are rows, others stand all over their ground.
+void add_pieces(const Pieces& pieces, float width) {
+    const Vec2 half = cart::object_half_extents(pieces.prop);
+    const bool row = is_row(pieces.prop.kind);
+    const bool turned = row && half.y > 2 * half.x;
+    const auto count = [width](float reach) { return std::max(num::to_u32(std::round(2 * reach / width)), 1U); };
+    const uint32_t columns = turned ? 1 : count(half.x);
+    const uint32_t rows = row && !turned ? 1 : count(half.y);
+    const auto place = [](uint32_t i, uint32_t of, float reach) {
+        return reach * ((2 * static_cast<float>(i) + 1) / static_cast<float>(of) - 1);
+    };
+    for (uint32_t i = 0; i < columns * rows; ++i) {
+        pieces.add({place(i % columns, columns, half.x), place(i / columns, rows, half.y)}, turned);
+    }
+}
+
+// One walks between them.
+void add_gateposts(const Pieces& pieces) {
+    const Vec2 half = cart::object_half_extents(pieces.prop);
+    const bool along_x = half.x >= half.y;
+    const Vec2 post = along_x ? Vec2{half.x, 0} : Vec2{0, half.y};
+    for (const float side : {-1.0F, 1.0F}) pieces.add(post * side, along_x);
+}
+
 void add_props(const Scene& scene, std::vector<DrawItem>& items) {
     const auto house_variants = std::max(static_cast<uint32_t>(scene.cart.house_sprites.size()), 1U);
     uint32_t houses = 0;
     for (const CartProp& prop : scene.game.record.props) {
         const ItemKind kind = item_kind(prop.kind);
         if (kind == Nothing) continue;
-        const Vec2 at = scene.project(prop.x, prop.y);
-        DrawItem item = {at.y, at.x, at.y - 8 * prop.z, scene.cart.camera.yaw, kind};
-        if (kind == House || kind == Tower) item.angle += TO_VIEWER;
-        if (kind == House) item.index = houses++ % house_variants;
-        if (!is_near_view(item, 64, 84)) continue;
-        if (const auto model = custom_model_of(scene.cart, prop.kind)) {
-            item.kind = CUSTOM_ITEM;
-            item.index = *model;
-            item.angle = scene.cart.camera.yaw + TO_VIEWER;
+        DrawItem model = {.angle = scene.cart.camera.yaw, .kind = kind};
+        if (kind == House || kind == Tower) model.angle += TO_VIEWER;
+        if (kind == House) model.index = houses++ % house_variants;
+        const std::optional<uint32_t> own_model = custom_model_of(scene.cart, prop.kind);
+        if (own_model) {
+            model.kind = CUSTOM_ITEM;
+            model.index = *own_model;
+            model.angle = scene.cart.camera.yaw + TO_VIEWER;
         }
-        items.push_back(item);
+        const Pieces pieces = {scene, prop, model, items};
+        const float width = width_of_pieces(scene, prop.kind, own_model);
+        if (width > 0) {
+            add_pieces(pieces, width);
+        } else if (prop.kind == PropKind::arch && !own_model) {
+            add_gateposts(pieces);
+        } else {
+            pieces.add({});
+        }
     }
 }
 

@@ -305,6 +305,26 @@ TEST(StackArcade, HousesTakeTurnsAndFlowersAreNoSprites) {
     EXPECT_EQ(world.drawn(212, 140), BLUE);
 }
 
+TEST(StackArcade, WallsAreSeenFromEndToEndAndGatesAreOpen) {
+    ArcadeWorld world;
+    world.game.record.loop = true;
+    world.cart.wall_sprites.assign(5, square(RED));
+    const auto put = [&](PropKind kind, float x, float w, float d) {
+        world.add_prop(kind, x);
+        world.game.record.props.back().w = w;
+        world.game.record.props.back().d = d;
+    };
+    put(PropKind::wall, -6, 6, 0.4F);
+    put(PropKind::wall, 0, 0.4F, 6);
+    put(PropKind::arch, 5, 4, 0.6F);
+    EXPECT_EQ(world.drawn(180 - 8 * 16, 140), RED);
+    EXPECT_EQ(world.drawn(180 - 4 * 16, 140), RED);
+    EXPECT_EQ(world.drawn(180, 140 - 2 * 16), RED);
+    EXPECT_EQ(world.drawn(180, 140 + 2 * 16), RED);
+    EXPECT_EQ(world.drawn(180 + 3 * 16, 140), RED);
+    EXPECT_EQ(world.drawn(180 + 5 * 16, 140), GROUND);
+}
+
 TEST(StackArcade, AHurtPlayerBlinks) {
     ArcadeWorld world;
     world.cart.player_sprites = square(RED);
