@@ -43,6 +43,8 @@ struct InteriorState {
     std::vector<std::vector<uint32_t>> room_removed_lists; // pickups that are gone
     std::vector<std::vector<float>> room_rule_timers;
 
+    uint32_t haul = 0; // of the heist, in the frame before
+
     // Heist lanterns, by prop index
     bool in_torchlight = false;
     std::vector<uint32_t> courtyard_snuffed;

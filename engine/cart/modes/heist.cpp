@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace modes {
 
@@ -58,11 +59,21 @@ void enter_hall(CartGame& game, uint32_t hall, Synth& synth) {
     synth.push_tone(ToneWave::Triangle, 440, 620, 0.12F, 0.08F);
 }
 
+std::string haul_line(uint32_t haul) { return text::format("Haul: ${} · Escape South Gate or raid on!", haul); }
+
+// What the bottom line says of the haul stays true when more is taken.
+void keep_haul_line(CartGame& game) {
+    const uint32_t haul = cart::stage_points(game);
+    const uint32_t before = std::exchange(game.interior_state.haul, haul);
+    const bool has_first = game.message == NOTHING_STOLEN && game.collected > 0;
+    if (has_first || (haul != before && game.message == haul_line(before))) game.message = haul_line(haul);
+}
+
 void leave_hall(CartGame& game, Synth& synth) {
     leave_room(game, VAULT_DOOR_SILENCE);
     const std::string haul = text::format("COURTYARD · ${}", cart::stage_points(game));
     cart::push_popup(game, haul, 0xFFA8E890, game.player.at, 2.2F);
-    game.message = text::format("Haul: ${} · Escape South Gate or raid on!", cart::stage_points(game));
+    game.message = haul_line(cart::stage_points(game));
     synth.push_tone(ToneWave::Triangle, 580, 440, 0.12F, 0.08F);
 }
 
@@ -75,6 +86,7 @@ bool lantern_is_lit(const CartGame& game, uint32_t prop) {
 
 StageState update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     InteriorState& state = game.interior_state;
+    keep_haul_line(game);
     num::count_down(state.door_cooldown, dt);
     state.in_torchlight = lit_lantern_near(game, LIGHT_REACH).has_value();
     if (buttons.pressed(&HeldButtons::b)) snuff_lantern(game, synth);

@@ -39,6 +39,7 @@ void add_door_words(const CartGame& game, std::vector<Popup>& words);
 StatusSign room_sign(const CartGame& game);
 
 // --- Stealth heist (heist.cpp) ---
+constexpr std::string_view NOTHING_STOLEN = "Steal at least 1 relic before escaping!";
 StageState update_stealth_heist(CartGame& game, const Buttons& buttons, Synth& synth, float dt);
 bool lantern_is_lit(const CartGame& game, uint32_t prop);
 void add_heist_words(const CartGame& game, std::vector<Popup>& words);

@@ -301,7 +301,7 @@ StageState reach_goal(Step& step) {
     const bool heist = goal_record(game).mode == CartMode::heist;
     if (goal_record(game).goal_kind != GoalKind::reach && !heist) return StageState::GoesOn;
     if (heist && game.collected == 0) {
-        game.message = "Steal at least 1 relic before escaping!";
+        game.message = modes::NOTHING_STOLEN;
         return StageState::GoesOn;
     }
     game.score += step.entity.points;

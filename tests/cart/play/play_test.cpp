@@ -289,6 +289,19 @@ TEST(CartPlay, AHaulIsWhatThisHeistBrought) {
     EXPECT_EQ(game.score, 110U);
 }
 
+TEST(CartPlay, WhatAThiefReadsOfTheHaulStaysTrue) {
+    Session session(R"({"mode": "heist", "auto_scene": false, "player": {"x": 0, "y": 0}, "entities": [
+        {"name": "Gate", "role": "goal", "at": [[0, 0]]}, {"name": "Ruby", "points": 50, "at": [[6, 0], [-6, 0]]}]})");
+    session.run(1);
+    EXPECT_EQ(session.game.message, modes::NOTHING_STOLEN);
+    for (const float ruby : {6.0F, -6.0F}) {
+        session.game.player.at = {ruby, 0};
+        session.run(2);
+        const StatusLine line = session.game.status_line();
+        EXPECT_TRUE(line.footer.starts_with(text::format("Haul: {} ", line.chips.at(0).text))) << line.footer;
+    }
+}
+
 TEST(CartPlay, AThiefIsHiddenWhereHePutsTheLanternOut) {
     Session session(R"({"mode": "heist", "auto_scene": false, "player": {"x": 0, "y": 0}, "entities": [],
                         "props": [{"kind": "lamp", "x": 2, "y": 0}]})");
