@@ -137,7 +137,8 @@ struct Balance {
 struct AccountDeleted {};
 struct Failed {
     std::string text;
-    bool library_page = false; // it was asked for
+    bool library_page = false; // was asked for
+    bool reviews = false;      // were asked for
 };
 
 } // namespace reply

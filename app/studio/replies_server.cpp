@@ -20,6 +20,7 @@ void handle(StudioState& studio, reply::Failed reply, Synth& synth) {
     studio.share_after_download = false;
     studio.library_answered = true;
     studio.library_failed |= reply.library_page;
+    studio.reviews_failed |= reply.reviews;
     studio.report_target.reset(); // its question gives way
     studio.notice = std::move(reply.text);
     menu_sounds::play(synth, ERROR_TONE);

@@ -24,14 +24,14 @@ void fetch_reviews(StudioState& studio, CartSummary game) {
     studio.review_text.clear();
     studio.screen = StudioScreen::GameReviews;
     studio.notice.clear();
-    studio.reviews_refused = false;
+    studio.reviews_refused = studio.reviews_failed = false;
     if (!studio.identity.has_server()) return;
     studio.reviews_refused = studio::request_busy(studio);
     if (!studio.reviews_refused) request_reviews(studio);
 }
 
 void request_reviews(StudioState& studio) {
-    studio.reviews_refused = false;
+    studio.reviews_refused = studio.reviews_failed = false;
     studio.status = "Loading reviews..";
     const std::string& id = studio.reviewed_game->id;
     // Everybody may read them: the player isn't named.
@@ -47,7 +47,7 @@ Review parse_review(const JsonValue& json) {
 }
 
 ServerReply parse_reviews(std::string_view cart_id, const CallResult& result) {
-    if (!result) return reply::Failed{result.error()};
+    if (!result) return reply::Failed{.text = result.error(), .reviews = true};
     reply::Reviews reply{.cart_id = std::string(cart_id),
                          .reviews = {},
                          .rating_avg = number_of<float>(*result, "rating_avg"),

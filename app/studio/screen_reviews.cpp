@@ -100,8 +100,9 @@ void draw_review_list(const StudioState& studio, Canvas& canvas, int top) {
     ui::fill_rect(canvas, 22, top, 316, 1, ui::LIGHT_GREY);
     ui::draw_bold_text(canvas, 26, top + 5, "COMMENTS & REVIEWS", ui::INK);
     if (studio.reviews.empty()) {
-        const std::string message = studio.status.empty() ? "No reviews yet. Be the first!" : studio.status;
-        font::draw_text(canvas, 26, top + 23, message, ui::GREY);
+        const std::string_view none =
+            studio.reviews_failed ? "Couldn't load the reviews" : "No reviews yet. Be the first!";
+        font::draw_text(canvas, 26, top + 23, studio.status.empty() ? none : studio.status, ui::GREY);
         return;
     }
     const size_t first = std::min<size_t>(studio.reviews_scroll, studio.reviews.size());

@@ -169,6 +169,7 @@ struct StudioState {
     std::optional<CartSummary> reviewed_game;
     std::vector<Review> reviews;
     bool reviews_refused = false; // they could not be asked for: the slot was pending
+    bool reviews_failed = false;  // they could not be loaded
     uint32_t reviews_scroll = 0;
     uint8_t rating = 5; // 1 to 5
     std::string review_text;

@@ -271,6 +271,18 @@ TEST_F(StudioLibrary, RatesAndStars) {
     EXPECT_TRUE(studio.pair_to_reviews);
 }
 
+TEST_F(StudioLibrary, DoesNotCallAGameUnreviewedWhenItsReviewsFailToLoad) {
+    fill(1);
+    for (const auto& [status, text] : {std::pair{502U, "Couldn't load the reviews"},
+                                       {200U, "No reviews yet. Be the first!"}}) {
+        studio.screen = StudioScreen::OnlineLibrary;
+        fake_server().reset(HttpResponse{.status = status, .body = "{}"});
+        press(R1);
+        studio::handle_reply(studio, studio.wait_for_reply().value(), synth);
+        EXPECT_TRUE(shows(26, 109, text, ui::GREY)) << text;
+    }
+}
+
 TEST_F(StudioLibrary, SharesTheLinkOfAReviewedGame) {
     studio.platform = PlatformKind::Desktop;
     studio.screen = StudioScreen::GameReviews;
