@@ -110,6 +110,7 @@ struct ReviewPosted {
     Review review;
     float rating_avg = 0;
     uint32_t rating_count = 0;
+    bool commented = true; // else only stars were sent
 };
 struct Checkout {
     std::string url; // begins with "https://"

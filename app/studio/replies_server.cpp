@@ -202,8 +202,12 @@ void handle(StudioState& studio, reply::ReviewPosted reply, Synth&) {
     if (!update_rating(studio, reply)) return;
     std::erase_if(studio.reviews, [&](const Review& review) { return review.author == reply.review.author; });
     studio.reviews.insert(studio.reviews.begin(), std::move(reply.review));
-    studio.review_text.clear();
     studio.reviews_scroll = 0;
+    if (reply.commented) {
+        studio.review_text.clear();
+    } else if (!text::trim(studio.review_text).empty()) { // an earlier attempt to send it failed
+        studio.notice = "Rating saved! X and START send your comment";
+    }
 }
 
 // --- Sharing ---

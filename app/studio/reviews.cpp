@@ -17,11 +17,12 @@ std::string cart_path(std::string_view cart_id, std::string_view what) {
 // --- Reading ---
 
 void fetch_reviews(StudioState& studio, CartSummary game) {
+    // A comment on the same game is one that could not be sent.
+    if (!studio.reviewed_game || studio.reviewed_game->id != game.id) studio.review_text.clear();
     studio.reviewed_game = std::move(game);
     studio.reviews.clear();
     studio.reviews_scroll = 0;
     studio.rating = 5;
-    studio.review_text.clear();
     studio.screen = StudioScreen::GameReviews;
     studio.notice.clear();
     studio.reviews_refused = studio.reviews_failed = false;
@@ -60,18 +61,22 @@ ServerReply parse_reviews(std::string_view cart_id, const CallResult& result) {
 
 Receiver<ServerReply> post_review(const ShareIdentity& identity, std::string_view cart_id, uint8_t rating,
                                   std::string_view comment) {
-    const JsonObject review{{"rating", std::clamp<uint8_t>(rating, 1, 5)}, {"comment", text::trim(comment)}};
+    comment = text::trim(comment);
+    const JsonObject review{{"rating", std::clamp<uint8_t>(rating, 1, 5)}, {"comment", comment}};
     return ask<ServerReply>(
         identity, {.method = "POST", .path = cart_path(cart_id, "reviews"), .body = json::write(review)},
-        [id = std::string(cart_id)](const CallResult& result) { return parse_review_posted(id, result); });
+        [id = std::string(cart_id), commented = !comment.empty()](const CallResult& result) {
+            return parse_review_posted(id, result, commented);
+        });
 }
 
-ServerReply parse_review_posted(std::string_view cart_id, const CallResult& result) {
+ServerReply parse_review_posted(std::string_view cart_id, const CallResult& result, bool commented) {
     if (!result) return reply::Failed{result.error()};
     return reply::ReviewPosted{.cart_id = std::string(cart_id),
                                .review = parse_review(json::get(*result, "review")),
                                .rating_avg = number_of<float>(*result, "rating_avg"),
-                               .rating_count = number_of<uint32_t>(*result, "rating_count")};
+                               .rating_count = number_of<uint32_t>(*result, "rating_count"),
+                               .commented = commented};
 }
 
 Receiver<ServerReply> star_game(const ShareIdentity& identity, std::string_view cart_id) {

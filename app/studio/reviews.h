@@ -25,6 +25,6 @@ void post_shared(const ShareIdentity& identity, std::string_view cart_id);
 
 Review parse_review(const JsonValue& json);
 ServerReply parse_reviews(std::string_view cart_id, const CallResult& result);
-ServerReply parse_review_posted(std::string_view cart_id, const CallResult& result);
+ServerReply parse_review_posted(std::string_view cart_id, const CallResult& result, bool commented = true);
 
 } // namespace server

@@ -1,6 +1,7 @@
 #include "app/studio/update.h"
 
 #include "app/studio/library.h"
+#include "app/studio/reviews.h"
 #include "tests/app/studio/creator_fixture.h"
 
 namespace {
@@ -191,6 +192,24 @@ TEST_F(ServerReplies, ShowsOnlyTheReviewsOfTheOpenGame) {
     EXPECT_EQ(studio.review_text, "");
     EXPECT_EQ(studio.reviewed_game->rating_count, 2U);
     EXPECT_EQ(studio.library[1].rating_count, 2U);
+}
+
+TEST_F(ServerReplies, KeepACommentThatWasNotSentWithTheStars) {
+    const auto rate = [&](std::string_view comment) {
+        studio.server_request.start(server::post_review(studio.identity, "b", 4, comment));
+        while (studio.server_request.pending()) studio::poll_server(studio, synth);
+    };
+    studio.reviewed_game = entry("b");
+    rate("");
+    EXPECT_EQ(studio.notice, "Rating & review saved!");
+    studio.review_text = "It took me long";
+    rate("");
+    EXPECT_EQ(studio.notice, "Rating saved! X and START send your comment");
+    server::fetch_reviews(studio, entry("b"));
+    EXPECT_EQ(studio.review_text, "It took me long");
+    studio.server_request.clear();
+    rate(studio.review_text);
+    EXPECT_EQ(studio.review_text, "");
 }
 
 // --- Downloads ---
