@@ -295,13 +295,23 @@ std::optional<StudioExit> open_zumlet(StudioState& studio, reply::CartDownloaded
         .kind = StudioExit::Kind::ShowLoop, .cart = std::make_unique<CartRecord>(std::move(zumlet)), .id = {}};
 }
 
+bool is_typing(const StudioState& studio) {
+    return keyboard_field(studio.screen) || studio.screen == StudioScreen::PairThisHandheld;
+}
+
 std::optional<StudioExit> handle(StudioState& studio, reply::CartDownloaded reply, Synth&) {
     if (std::exchange(studio.share_after_download, false)) {
         share_download(studio, std::move(reply));
         return std::nullopt;
     }
+    const bool typing = is_typing(studio);
     std::optional<CartRecord> zumlet = load_if_zumlet(reply);
-    return zumlet ? open_zumlet(studio, std::move(reply), std::move(*zumlet)) : open_game(studio, std::move(reply));
+    std::optional<StudioExit> exit =
+        zumlet ? open_zumlet(studio, std::move(reply), std::move(*zumlet)) : open_game(studio, std::move(reply));
+    if (exit && typing) { // the next letters would go into the game: it only joins its list
+        exit->kind = zumlet ? StudioExit::Kind::OpenSaved : StudioExit::Kind::AddCart;
+    }
+    return exit;
 }
 
 } // namespace

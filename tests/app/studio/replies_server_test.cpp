@@ -252,6 +252,20 @@ TEST_F(ServerReplies, TakesWhatLoadsAsBothForWhatTheLibraryCallsIt) {
     }
 }
 
+TEST_F(ServerReplies, StartsNothingUnderThePlayersThumbs) {
+    using enum StudioExit::Kind;
+    for (const StudioScreen screen : {keyboard_screen(TextField::Search), StudioScreen::PairThisHandheld}) {
+        for (const auto& [json, kind] : {std::pair{GAME, AddCart}, {ZUMLET, OpenSaved}}) {
+            studio.screen = screen;
+            const std::optional<StudioExit> exit =
+                receive(reply::CartDownloaded{entry("abcd"), std::string(json), false});
+            ASSERT_TRUE(exit);
+            EXPECT_EQ(exit->kind, kind);
+            EXPECT_FALSE(exit->open);
+        }
+    }
+}
+
 TEST_F(ServerReplies, OpensADownloadForARemix) {
     for (const auto& [json, kind] : {std::pair{GAME, CreationKind::Game}, {ZUMLET, CreationKind::Zumlet}}) {
         EXPECT_FALSE(receive(reply::CartDownloaded{entry("abcd"), std::string(json), true}));
