@@ -175,7 +175,10 @@ void track_play_session(App& app, float dt) {
 
 AppStepResult App::step(const Buttons& buttons, float dt) {
     ui::start_frame();
-    if (studio && mode != AppMode::Studio) studio::poll_jobs(*studio); // the Studio does it itself
+    if (studio && mode != AppMode::Studio) { // the Studio does it itself
+        studio::poll_jobs(*studio);
+        app::finish_pairing(*this);
+    }
     if (mode == AppMode::Home) app::take_stored_carts(*this);
     app::advance_toast(*this, dt);
 

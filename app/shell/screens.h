@@ -100,6 +100,8 @@ void update_studio(App& app, const Buttons& buttons, float dt);
 // The last of these alone.
 void carry_out(App& app, StudioExit exit);
 void draw_studio(App& app);
+// Looks for the answer to a pairing code whose page the player has left.
+void finish_pairing(App& app);
 // The carts that the Studio has stored go into the catalogue; on the home menu only.
 void take_stored_carts(App& app);
 

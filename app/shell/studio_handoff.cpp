@@ -1,7 +1,9 @@
 #include "app/shell/launch.h"
 #include "app/shell/screens.h"
 #include "app/studio/state.h"
+#include "app/studio/update.h"
 #include "engine/theme/catalogue.h"
+#include "engine/ui/text_fit.h"
 
 #include <algorithm>
 #include <utility>
@@ -122,6 +124,13 @@ void draw_studio(App& app) {
     show_current_game(app);
     app.games[app.current]->render_world(app.ctx);
     app.studio->draw(app.ctx.frame_colour);
+}
+
+void finish_pairing(App& app) {
+    constexpr size_t LONGEST = 54; // characters of a toast
+    if (!app.studio->pairing) return;
+    (void)studio::poll_server(*app.studio, app.synth);
+    if (!app.studio->pairing) show_toast(app, text::ellipsize(app.studio->notice, LONGEST), 3);
 }
 
 void take_stored_carts(App& app) {

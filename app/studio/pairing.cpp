@@ -62,6 +62,7 @@ Receiver<ServerReply> unpair_device(const ShareIdentity& identity, std::string_v
 void claim_pairing(StudioState& studio) {
     if (studio::request_busy(studio)) return;
     studio.status = "Pairing..";
+    studio.pairing = true;
     device::detect_if_unknown(studio.device_profile, studio.platform);
     const DeviceProfile& device = studio.device_profile;
 

@@ -334,7 +334,7 @@ std::optional<StudioExit> poll_server(StudioState& studio, Synth& synth) {
     if (!studio.server_request.pending()) return std::nullopt;
     std::optional<ServerReply> reply = studio.server_request.poll();
     if (studio.server_request.pending()) return std::nullopt;
-    studio.downloading = false;
+    studio.downloading = studio.pairing = false;
     return handle_reply(studio, reply ? std::move(*reply) : reply::Failed{"share request stopped"}, synth);
 }
 

@@ -1,6 +1,11 @@
+#include "app/studio/pairing.h"
 #include "app/studio/state.h"
 #include "engine/theme/catalogue.h"
+#include "tests/app/net/fake_server.h"
 #include "tests/app/shell/app_fixture.h"
+
+#include <chrono>
+#include <thread>
 
 namespace {
 
@@ -50,6 +55,20 @@ TEST_F(StudioHandoff, PairingWaitsForTheEndOfALongRun) {
     app.data = folder;
     app::enter_pairing(app);
     EXPECT_EQ(app.mode, AppMode::Studio);
+}
+
+TEST_F(StudioHandoff, APlayerWhoLeftWhilePairingIsPaired) {
+    fake_server().reset(HttpResponse{.status = 200, .body = R"({"handle": "Mo", "user_id": "u1"})"});
+    app.studio->identity.server = "https://share.example";
+    app.mode = AppMode::Home;
+    server::claim_pairing(*app.studio);
+    for (int i = 0; i < 2000 && !app.toast; ++i) {
+        wait();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_EQ(app.toast.value().text, "Paired as Mo · you can rate games now");
+    EXPECT_EQ(share::load_identity(folder / "share.txt").handle, "Mo");
+    EXPECT_EQ(app.mode, AppMode::Home);
 }
 
 TEST_F(StudioHandoff, BringsBackAHiddenGame) {
