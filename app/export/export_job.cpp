@@ -178,7 +178,7 @@ ExportResult write_export(const ExportJob& job, const ExportFile& file) {
                                     file.extension);
     TRY(file::create_folders(job.folder));
     std::filesystem::path path = job.folder / name;
-    TRY(file::write(path, file.bytes));
+    TRY(file::write_atomic(path, file.bytes)); // half a file would take up a full card for good
     return FinishedExport{std::move(path), std::move(name)};
 }
 

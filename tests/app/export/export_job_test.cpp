@@ -8,6 +8,9 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -65,6 +68,18 @@ TEST_F(ZumletExport, FillsTheScreenWithAPicture) {
         EXPECT_EQ(picture->height, screen.height);
         EXPECT_EQ(picture->pixels[0], 200) << "the border has the paper's colour";
     }
+}
+
+TEST_F(ZumletExport, LeavesNoHalfPictureOnAFullCard) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    ::getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full{.rlim_cur = 1000, .rlim_max = usual.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &full);
+    const std::optional<ExportResult> result = run(ExportKind::Picture, {640, 480});
+    ::setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_FALSE(result.value());
+    EXPECT_TRUE(file::fs::is_empty(folder / "a" / "out"));
 }
 
 TEST_F(ZumletExport, APaperThatFadesGoesOnBehindWhatReachesTheEdge) {
