@@ -27,6 +27,13 @@ void leave(App& app) {
     app.mode = AppMode::Home;
 }
 
+// The screen has no room for the path that most errors name first.
+std::string_view reason_of(std::string_view error) {
+    constexpr std::string_view MARK = ": ";
+    const size_t mark = error.rfind(MARK);
+    return mark == error.npos ? error : error.substr(mark + MARK.size());
+}
+
 void copy_pack(App& app) {
     const ThemePackInfo& pack = app.theme_packs[app.theme_page.pack_index];
     const Result<> copied = theme::install_theme_pack(pack, app.themes_dir);
@@ -34,7 +41,7 @@ void copy_pack(App& app) {
         app.pack_installed = pack_installed_flags(app.themes_dir, app.theme_packs);
         app.theme_page.pack_message = text::format("Copied to Themes/{}", pack.folder);
     } else {
-        app.theme_page.pack_message = text::format("Copy failed: {}", copied.error());
+        app.theme_page.pack_message = text::format("Copy failed: {}", reason_of(copied.error()));
     }
     menu_sounds::play(app.synth, copied ? COPIED : COPY_FAILED);
 }

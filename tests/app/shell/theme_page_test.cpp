@@ -34,7 +34,7 @@ TEST_F(ThemePageTest, CopiesThePackThatItShows) {
 
     app.theme_packs[0].path = folder / "gone";
     press(&HeldButtons::a);
-    EXPECT_TRUE(app.theme_page.pack_message.starts_with("Copy failed: ")) << app.theme_page.pack_message;
+    EXPECT_EQ(app.theme_page.pack_message, "Copy failed: No such file or directory");
 
     press(&HeldButtons::b);
     EXPECT_EQ(app.mode, AppMode::Home);
