@@ -51,7 +51,10 @@ void fetch_library_page(StudioState& studio, uint32_t offset) {
     if (first_page) {
         studio.library_cursor = 0;
         studio.library_scroll = 0;
-        studio.library_search = text::trim(studio.search_text);
+        const std::string_view search = text::trim(studio.search_text);
+        studio.library_outdated |= search != studio.library_search || studio.sort_choice != studio.library_sort;
+        studio.library_search = search;
+        studio.library_sort = studio.sort_choice;
         studio.library_next.reset(); // of the old list
     }
     studio.status = "Loading..";

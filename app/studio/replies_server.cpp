@@ -20,6 +20,7 @@ void handle(StudioState& studio, reply::Failed reply, Synth& synth) {
     studio.share_after_download = false;
     studio.library_answered = true;
     studio.library_failed |= reply.library_page;
+    if (reply.library_page && studio.library_outdated) studio.library.clear(); // it would pass for what was found
     studio.reviews_failed |= reply.reviews;
     studio.report_target.reset(); // its question gives way
     studio.notice = std::move(reply.text);
@@ -147,6 +148,7 @@ void handle(StudioState& studio, reply::Unpaired reply, Synth&) {
 
 void handle(StudioState& studio, reply::LibraryPage reply, Synth&) {
     if (!reply.appended) {
+        studio.library_outdated = false;
         studio.library.clear();
         std::erase_if(studio.previews, [](const auto& preview) { return preview.second.empty(); }); // tried once more
     }

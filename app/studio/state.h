@@ -155,7 +155,9 @@ struct StudioState {
     LibraryView library_view{1}; // the grid
     LibrarySort sort_choice = LibrarySort::New;
     std::string search_text;
-    std::string library_search; // what the list was asked for
+    std::string library_search;                   // what the list was asked for
+    LibrarySort library_sort = LibrarySort::New; // and in which order
+    bool library_outdated = false;               // the entries are still those of another search or order
     std::unordered_set<std::string> local_ids; // entries that are on this device
     // The game (or, on PairHandheld, the device) that a second press reports (or unpairs).
     std::optional<std::string> report_target;

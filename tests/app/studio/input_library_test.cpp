@@ -153,6 +153,23 @@ TEST_F(StudioLibrary, ForgetsAnOldErrorWhenItLoads) {
     }
 }
 
+TEST_F(StudioLibrary, ShowsNoGamesOfAnotherSearchWhenItsOwnFails) {
+    fake_server().reset(HttpResponse{.status = 502, .body = ""});
+    const auto games_after_reload = [&] {
+        press(Y);
+        studio::handle_reply(studio, studio.wait_for_reply().value(), synth);
+        return studio.library.size();
+    };
+    fill(3);
+    EXPECT_EQ(games_after_reload(), 3U); // they are still what was asked for
+    studio.search_text = "castle";
+    EXPECT_EQ(games_after_reload(), 0U);
+    studio::handle_reply(studio, reply::LibraryPage{{{}, {}}, std::nullopt, false}, synth);
+    EXPECT_EQ(games_after_reload(), 2U);
+    studio.sort_choice = LibrarySort::Rated;
+    EXPECT_EQ(games_after_reload(), 0U);
+}
+
 // --- One game ---
 
 TEST_F(StudioLibrary, PlaysAndRemixesTheEntry) {
