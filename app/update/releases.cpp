@@ -67,7 +67,10 @@ std::string download_settings(std::string_view address, const fs::path& output, 
     text::append(lines, "url = {}\n", quote_config_value(address));
     text::append(lines, "output = {}\n", quote_config_value(output.string()));
     text::append(lines, "max-time = {}\n", max_seconds);
+    // A connection that was lost may never say so: a minute without a byte ends it, long before max-time.
     lines += "connect-timeout = 15\n"
+             "speed-limit = 1\n"
+             "speed-time = 60\n"
              "location\n"
              "fail\n"
              "silent\n"

@@ -139,6 +139,8 @@ url = "https://x/\"a\"url = evil"
 output = "{}/a \"b\""
 max-time = 25
 connect-timeout = 15
+speed-limit = 1
+speed-time = 60
 location
 fail
 silent
