@@ -158,6 +158,7 @@ TEST_F(UpdateCheck, ExplainsFailedDownloads) {
         {"echo; echo ' " + long_error + "' >&2; exit 22", long_error.substr(0, 91)},
         {"echo ignored; exit 22", "download failed (exit status: 22)"},
         {"kill -KILL $$", "download failed (signal: 9)"},
+        {"echo 'curl: (23) Failure writing output' >&2; exit 23", "Can't write to the card. Is it full?"},
     };
     for (const auto& [script, error] : rows) {
         curl.play("echo half > \"$dir/.update/part\"; " + script);
