@@ -27,7 +27,7 @@ void draw_title(Canvas& canvas, const ZumletViewer& viewer, const CartRecord& lo
 
 void draw_status(Canvas& canvas, std::string_view status) {
     ui::draw_panel(canvas, 8, 236, 344, 16, 3, 2, ui::PANEL);
-    font::draw_text(canvas, 14, 240, status, ui::BLUE);
+    font::draw_text(canvas, 14, 240, text::fit_width(status, 332), ui::BLUE);
 }
 
 // What the buttons do, from left to right.

@@ -96,6 +96,19 @@ TEST_F(Zumlets, ALongTitleLeavesRoomForTheArrows) {
     EXPECT_TRUE(shows(app.ctx.frame_colour, ui::centred(0, FRAME_WIDTH, line) + 1, 12, line, ui::INK));
 }
 
+TEST_F(Zumlets, ALongMessageStaysInItsPanel) {
+    add_loop("a");
+    app::enter_zumlets(app);
+    const auto beside_the_text = [&](std::string_view status) {
+        viewer.status = status;
+        app::draw_zumlets(app);
+        std::vector<uint32_t> pixels;
+        for (int x = 347; x < FRAME_WIDTH; ++x) pixels.push_back(app.ctx.frame_colour.at(x, 243));
+        return pixels;
+    };
+    EXPECT_EQ(beside_the_text("Saved " + std::string(60, 'H')), beside_the_text("Saved"));
+}
+
 TEST_F(Zumlets, BuiltInScenesDraw) {
     RenderContext context(0, 1.3F, -0.12F);
     for (const std::string_view text : carts::ZUMLETS) {
