@@ -129,6 +129,7 @@ void open_shared_link(StudioState& studio, std::string_view id, bool remix) {
     studio.screen = StudioScreen::OnlineLibrary;
     if (!studio.identity.has_server()) return server::fetch_library_page(studio, 0); // tells the player
     if (studio.server_request.pending()) return;
+    studio.library_refused = true; // the list follows if the game doesn't come
     studio.status = "Opening shared game..";
     studio.downloading = true;
     studio.server_request.start(server::download_cart(studio.identity, id, remix));

@@ -1,5 +1,6 @@
 #include "app/studio/update.h"
 
+#include "app/studio/library.h"
 #include "engine/synth/synth.h"
 #include "tests/app/net/fake_server.h"
 
@@ -126,6 +127,14 @@ TEST_F(StudioUpdate, FetchesALibraryThatWasNeverAskedFor) {
     studio.notice = "Paired as Mira";
     EXPECT_TRUE(asks());
     EXPECT_EQ(studio.notice, "Paired as Mira");
+}
+
+TEST_F(StudioUpdate, ShowsTheLibraryWhenASharedGameDoesNotCome) {
+    studio::open_shared_link(studio, "abcd", false);
+    studio.server_request.start(server::ready_reply<ServerReply>(reply::Failed{"No such game"}));
+    update();
+    EXPECT_EQ(studio.notice, "No such game");
+    EXPECT_EQ(studio.status, "Loading..");
 }
 
 TEST_F(StudioUpdate, LeavingGivesUpADownloadAlone) {
