@@ -319,6 +319,8 @@ struct CartRecord {
 
     bool is_sky_orchard() const { return custom_biome == "sky_orchard"; }
     bool is_championship() const { return id == CHAMPIONSHIP_ID; }
+    // In place of the status line. A copy of the championship may have become another game.
+    bool has_scoreboard() const { return is_championship() && mode == CartMode::cricket; }
 
     // The texture of a player's or entity's `skin`; none for 0.
     std::shared_ptr<const SkinTexture> skin_at(uint8_t number) const {

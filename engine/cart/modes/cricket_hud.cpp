@@ -102,7 +102,7 @@ void add_cricket_words(const CartGame& game, std::vector<Popup>& words) {
 
 void draw_cricket_hud(const CartGame& game, RenderContext& context) {
     Canvas& canvas = context.frame_colour;
-    if (!game.record.is_championship() || game.phase == CartPhase::Intro) return draw_pace_bar(game.cricket, canvas);
+    if (!game.record.has_scoreboard() || game.phase == CartPhase::Intro) return draw_pace_bar(game.cricket, canvas);
     const bool over = game.phase == CartPhase::Won || game.phase == CartPhase::Lost;
     draw_scoreboard(game, canvas);
     if (over) return draw_match_over(game, canvas);

@@ -8,7 +8,7 @@ namespace {
 bool has_panel(const CartGame& game) {
     const bool over = game.outcome() != Outcome::Playing;
     return game.phase == CartPhase::Draft ||
-           (over && (game.record.wave_mode == WaveMode::survivor || game.record.is_championship()));
+           (over && (game.record.wave_mode == WaveMode::survivor || game.record.has_scoreboard()));
 }
 
 } // namespace

@@ -48,7 +48,7 @@ std::string progress_text(const CartGame& game) {
 std::vector<StatusChip> chips_of(const CartGame& game) {
     const CartRecord& record = cart::goal_record(game);
     std::vector<StatusChip> chips;
-    if (game.record.is_championship()) return chips; // it has a scoreboard
+    if (game.record.has_scoreboard()) return chips;
 
     chips.push_back(chip(progress_text(game), RED));
     if (record.mode != CartMode::boat) {
@@ -80,7 +80,7 @@ std::string footer_of(const CartGame& game) {
     const bool won = game.phase == CartPhase::Won;
     if (game.phase == CartPhase::Camp) return {}; // it shows the message itself
     if (!won && game.phase != CartPhase::Lost) return game.message;
-    if (game.record.is_championship()) return {};
+    if (game.record.has_scoreboard()) return {};
     if (game.record.wave_mode == WaveMode::survivor) return "Choose Retry or Camp & Armory";
     const uint32_t best = std::max(game.score, game.best_score);
     const bool keeps_best = cart::goal_record(game).high_score;

@@ -212,6 +212,14 @@ TEST(CartPlay, NobodyStartsAtTheGoalOfANarrowTown) {
     EXPECT_EQ(session.game.outcome(), Outcome::Playing);
 }
 
+TEST(CartPlay, AGameMadeFromTheChampionshipTellsItsPointsAndItsEnd) {
+    Session session(R"({"id": "querlin-championship", "auto_scene": false, "player": {"x": 0, "y": 0},
+        "entities": [{"name": "Gem", "points": 10, "count": 1, "at": [[0.2, 0]]}]})");
+    EXPECT_FALSE(session.game.status_line().chips.empty());
+    session.run(5);
+    EXPECT_EQ(session.game.status_line().footer, "YOU WIN! NEW HI 10! · A to play again");
+}
+
 TEST(CartPlay, PointsThatComeAfterTheLastHitDontWinTheNextStage) {
     Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[0.2, 0]]}],
         "logic": [{"when": "collect", "do": "win"}, {"when": "collect", "do": "add_score", "amount": 80}],

@@ -155,6 +155,7 @@ TEST_F(SurvivorScreen, HudShowsTheFirstBossThatHasAppeared) {
 
 TEST_F(SurvivorScreen, HudBeginsAtItsUsualPlaceWithoutHearts) {
     game.record.id = CHAMPIONSHIP_ID; // which has no chips
+    game.record.mode = CartMode::cricket;
     draw_hud();
     EXPECT_EQ(canvas.at(76, 10), colour::pixel(196, 162, 74));
 }
