@@ -191,6 +191,7 @@ JsonObject mode_stage(Chooser& random) {
     JsonObject stage = json::parse(file::read(path).value()).value().make_object();
     std::erase_if(stage, [](const JsonEntry& entry) { return entry.key == "levels" || entry.key == "logic"; });
     const bool ends = std::ranges::find(ENDING_SAMPLES, name) != std::end(ENDING_SAMPLES);
+    if (!ends && one_in(3, random)) add_missing(stage, "custom_biome", "sky_orchard");
     if (!ends || one_in(3, random)) {
         add(stage, "logic", JsonArray{JsonObject{{"when", "time"}, {"at", between(6, 40, random)}, {"do", "win"}}});
     }
@@ -199,6 +200,7 @@ JsonObject mode_stage(Chooser& random) {
 
 JsonObject any_stage(Chooser& random) {
     JsonObject stage = one_in(3, random) ? mode_stage(random) : plain_stage(random);
+    if (one_in(12, random)) add_missing(stage, "id", "querlin-championship"); // left over from a copy
     add_missing(stage, "mode", "none"); // or a level would take over what the first stage is
     add_missing(stage, "wave_mode", "none");
     add_missing(stage, "script", one_in(2, random) ? counting_script("") : JsonArray());

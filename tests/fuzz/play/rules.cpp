@@ -11,7 +11,7 @@
 namespace {
 
 constexpr float STAGE_SECONDS = 80;
-constexpr float MATCH_SECONDS = 200;
+constexpr float LONG_STAGE_SECONDS = 200; // matches, and towns in which things come back far away
 
 double recalled(const CartGame& game, std::string_view name) {
     const auto found = game.memory.find(name);
@@ -63,7 +63,8 @@ using Answer = std::optional<std::string>;
 Answer script_works(const Frame& frame) { return frame.game.custom_error; }
 
 Answer ends_in_time(const Frame& frame) {
-    const float limit = frame.record().mode == CartMode::cricket ? MATCH_SECONDS : STAGE_SECONDS;
+    const bool takes_long = frame.record().mode == CartMode::cricket || frame.record().world;
+    const float limit = takes_long ? LONG_STAGE_SECONDS : STAGE_SECONDS;
     if (frame.now.play_time < limit) return std::nullopt;
     return text::format("it goes on after {} seconds: {}", limit, cart::goal_text(cart::goal_record(frame.game)));
 }
@@ -259,10 +260,9 @@ Answer ways_lead_everywhere(const Frame& frame) {
     const CartGame& game = frame.game;
     const CartRecord& record = game.record;
     const bool arrives = (frame.before.play_time == 0 && frame.now.play_time > 0) || frame.goes_through_door();
-    if (!arrives || game.phase != CartPhase::Play || record.tactics || record.custom || cart::is_side_view(record) ||
-        record.mode == CartMode::boat) {
-        return std::nullopt;
-    }
+    const bool walks = !record.tactics && !record.custom && !cart::is_side_view(record) &&
+                       record.mode != CartMode::boat && record.mode != CartMode::cricket;
+    if (!arrives || !walks || game.phase != CartPhase::Play) return std::nullopt;
     const Answer answer = what_no_way_leads_to(game, Ways(game));
     return answer ? what_no_way_leads_to(game, Ways(game, Ways::INCH)) : answer;
 }
