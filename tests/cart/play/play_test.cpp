@@ -217,7 +217,7 @@ TEST(CartPlay, AGameMadeFromTheChampionshipTellsItsPointsAndItsEnd) {
         "entities": [{"name": "Gem", "points": 10, "count": 1, "at": [[0.2, 0]]}]})");
     EXPECT_FALSE(session.game.status_line().chips.empty());
     session.run(5);
-    EXPECT_EQ(session.game.status_line().footer, "YOU WIN! NEW HI 10! · A to play again");
+    EXPECT_EQ(session.game.status_line().footer, "YOU WIN! Score 10 · A to play again");
 }
 
 TEST(CartPlay, PointsThatComeAfterTheLastHitDontWinTheNextStage) {
