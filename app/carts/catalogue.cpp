@@ -114,7 +114,7 @@ std::unique_ptr<Game> build_builtin_game(std::string_view id, const BuiltinCarts
 bool delete_game(std::string_view id, const fs::path& data, const fs::path& carts) {
     std::error_code error;
     if (builtin_rank(id)) {
-        set_builtin_hidden(data, id, true);
+        if (!set_builtin_hidden(data, id, true)) return false;
     } else if (const std::optional<fs::path> path = file_of_game(carts, id)) {
         fs::remove(*path, error);
         if (error) return false;
@@ -185,16 +185,16 @@ std::vector<std::string> read_hidden_builtins(const fs::path& data) {
     return app::read_nonempty_lines(file::read_text(hidden_list(data)).value_or(""));
 }
 
-void set_builtin_hidden(const fs::path& data, std::string_view id, bool hidden) {
+bool set_builtin_hidden(const fs::path& data, std::string_view id, bool hidden) {
     std::vector<std::string> ids = read_hidden_builtins(data);
     const bool listed = std::ranges::find(ids, id) != ids.end();
-    if (!builtin_rank(id) || listed == hidden) return;
+    if (!builtin_rank(id) || listed == hidden) return true;
     if (hidden) {
         ids.emplace_back(id);
     } else {
         std::erase(ids, id);
     }
-    save::write_file_atomic(hidden_list(data), text::join(ids, "\n"));
+    return save::write_file_atomic(hidden_list(data), text::join(ids, "\n")).has_value();
 }
 
 } // namespace catalogue

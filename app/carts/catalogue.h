@@ -36,6 +36,7 @@ std::vector<std::string> delete_games(Games& games, std::span<const std::string>
 
 // --- Built-in games that the player removed ---
 std::vector<std::string> read_hidden_builtins(const file::fs::path& data);
-void set_builtin_hidden(const file::fs::path& data, std::string_view id, bool hidden);
+// False when the card didn't take it: the game would be back at the next start.
+bool set_builtin_hidden(const file::fs::path& data, std::string_view id, bool hidden);
 
 } // namespace catalogue

@@ -115,6 +115,13 @@ TEST_F(Catalogue, DeletesTheFileThatAGameCameFrom) {
     EXPECT_EQ(catalogue::read_hidden_builtins(data), Ids{"tarnwick"});
 }
 
+TEST_F(Catalogue, KeepsABuiltInGameThatItCouldNotHide) {
+    add_games({"tarnwick", "last"});
+    put_file(data / "hidden_builtins.txt" / "file", "the list can't be written");
+    EXPECT_EQ(catalogue::delete_games(games, Ids{"tarnwick"}, data, carts), Ids{});
+    EXPECT_EQ(ids(), (Ids{"tarnwick", "last"}));
+}
+
 TEST_F(Catalogue, AlwaysKeepsOneGame) {
     add_games({"a", "b", "c"});
     EXPECT_EQ(catalogue::delete_games(games, Ids{"c", "a", "c", "b"}, data, carts), (Ids{"c", "a"}));
