@@ -2,6 +2,7 @@
 #include "engine/arch/town.h"
 #include "engine/cart/read/blocks.h"
 
+#include <algorithm>
 #include <cmath>
 #include <iterator>
 
@@ -9,13 +10,21 @@ namespace cart {
 
 namespace {
 
+// The town leaves out mountains on which the player would start.
+bool still_stands(const std::vector<CartProp>& props, const Mountain& mountain) {
+    return std::ranges::any_of(props, [&](const CartProp& prop) {
+        return prop.kind == PropKind::mountain && prop.x == mountain.x && prop.y == mountain.y;
+    });
+}
+
 // The voxel world shapes its ground from the terrain alone.
-void raise_hills(const WorldPlan& plan, CartTerrain& terrain) {
+void raise_hills(const WorldPlan& plan, const std::vector<CartProp>& props, CartTerrain& terrain) {
     for (const Hill& hill : plan.hills) {
         terrain.hills.push_back({hill.x, hill.y, std::fmax(hill.w / 2, 2.0F), std::fmax(hill.d / 2, 2.0F),
                                  num::clamp(hill.h, 0.4F, 2.2F), false, false});
     }
     for (const Mountain& mountain : plan.mountains) {
+        if (!still_stands(props, mountain)) continue;
         terrain.hills.push_back({mountain.x, mountain.y, std::fmax(mountain.w / 2, 3.0F),
                                  std::fmax(mountain.d / 2, 3.0F), num::clamp(mountain.h, 1.8F, 5.2F), true,
                                  mountain.snow});
@@ -63,7 +72,7 @@ void grow_town(CartReader& reader) {
         record.player.y = town.start.y;
     }
     add_town(record, std::move(town));
-    if (record.engine == RenderEngine::voxel) raise_hills(*record.world, record.terrain);
+    if (record.engine == RenderEngine::voxel) raise_hills(*record.world, record.props, record.terrain);
     if (json::get(reader.json, "decor").is_null()) record.decor_count = 0;
     open_mountains(record);
 }

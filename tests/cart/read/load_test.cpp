@@ -85,14 +85,15 @@ TEST(LoadCart, KeepsRoomsPlain) {
 TEST(LoadCart, ShapesTheGroundOfAWorldPlan) {
     const Result<CartRecord> loaded = cart::load_cart(R"({
         "engine": "iso_voxel", "arena": {"half_w": 30, "half_h": 24}, "terrain": {"slopes": [{}]},
-        "world": {"hills": [{"x": 3, "y": 2, "w": 8, "h": 9}], "mountains": [{"x": -20, "y": -18, "snow": true}]},
+        "world": {"hills": [{"x": 3, "y": 2, "w": 8, "h": 9}],
+                  "mountains": [{"x": 0, "y": 11.5}, {"x": -20, "y": -18, "snow": true}]},
         "levels": [{"world": {}}]})");
     ASSERT_TRUE(loaded);
     EXPECT_FALSE(loaded->auto_scene);
     EXPECT_EQ(loaded->decor_count, 0u);
     EXPECT_FALSE(loaded->levels[0].world);
 
-    ASSERT_EQ(loaded->terrain.hills.size(), 3u);
+    ASSERT_EQ(loaded->terrain.hills.size(), 3u) << "nobody starts on top of a mountain";
     EXPECT_EQ(loaded->terrain.hills[1].rx, 4);
     EXPECT_EQ(loaded->terrain.hills[1].h, 2.2F);
     EXPECT_TRUE(loaded->terrain.hills[2].steep);
