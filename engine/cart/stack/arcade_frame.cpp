@@ -89,6 +89,7 @@ float width_of_pieces(PropKind kind) {
     if (is_kit_kind(kind) || kind == PropKind::arch) return 0; // one model, whatever the size
     switch (item_kind(kind)) {
     case Wall: return 2;
+    case Tree: return 1.6F;
     case Crate: return 1;
     case Rock: return 1.2F;
     case Mountain: return 2.6F;

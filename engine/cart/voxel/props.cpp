@@ -174,13 +174,21 @@ void build_rock(const Stand& at) {
                              0.25F);
 }
 
-// Its colour in a frame of wood along the edges.
+// Whether a row of equal boxes, each at most 21 wide, has a side here.
+bool is_side_of_box(int offset, int half) {
+    const int width = 2 * half + 1;
+    const int boxes = (width + 20) / 21;
+    const auto box_at = [&](int place) { return place < 0 ? -1 : place * boxes / width; };
+    return box_at(offset + half) != box_at(offset + half - 1) || box_at(offset + half) != box_at(offset + half + 1);
+}
+
+// Its colour in a frame of wood along the edges. Where a larger one is in the way, boxes stand side by side.
 void build_box(const Stand& at) {
     const int layers = std::clamp(at.height, 4, 16);
-    const int half_x = std::min(at.half_x, 10);
-    const int half_z = std::min(at.half_z, 10);
+    const int half_x = at.prop.solid ? at.half_x : std::min(at.half_x, 10);
+    const int half_z = at.prop.solid ? at.half_z : std::min(at.half_z, 10);
     for_columns(at, half_x, half_z, [&](int dx, int dz, const VoxelColumn&) {
-        const int sides = (std::abs(dx) == half_x) + (std::abs(dz) == half_z);
+        const int sides = is_side_of_box(dx, half_x) + is_side_of_box(dz, half_z);
         raise(at, dx, dz, at.y + 1, layers, [&](int j) {
             const bool edge = sides + (j == 0 || j == layers - 1) >= 2;
             return edge ? at.shade(VoxelShades::WOOD, dx, j, dz) : at.body_shade(dx, j, dz);
@@ -188,13 +196,22 @@ void build_box(const Stand& at) {
     });
 }
 
-void build_block_column(const Stand& at) {
+// One column of blocks, or as many as are in the way.
+void build_stone_blocks(const Stand& at) {
     constexpr int SIZE = 8;
     const int count = std::clamp(at.height / SIZE, 1, 8);
-    for (int i = 0; i < count; ++i) {
-        const float cap = i == count - 1 ? 0.7F : 0.0F;
-        voxel_engine::write_block(at.build.grid, at.build.shades, at.x - SIZE / 2, at.y + SIZE * i, at.z - SIZE / 2,
-                                  SIZE, cap);
+    const auto columns = [&](int half, int cells) {
+        return at.prop.solid ? std::clamp((2 * half + SIZE / 2) / SIZE, 1, cells / SIZE) : 1;
+    };
+    const int across = columns(at.half_x, at.build.grid.width);
+    const int along = columns(at.half_z, at.build.grid.depth);
+    for (int column = 0; column < across * along; ++column) {
+        const int x = at.x + SIZE * (column % across) - SIZE * across / 2;
+        const int z = at.z + SIZE * (column / across) - SIZE * along / 2;
+        for (int i = 0; i < count; ++i) {
+            const float cap = i == count - 1 ? 0.7F : 0.0F;
+            voxel_engine::write_block(at.build.grid, at.build.shades, x, at.y + SIZE * i, z, SIZE, cap);
+        }
     }
 }
 
@@ -380,8 +397,8 @@ void build_tent(const Stand& at) {
 }
 
 void build_bath(const Stand& at) {
-    const int half_x = std::clamp(at.half_x, 8, 16);
-    const int half_z = std::clamp(at.half_z, 6, 14);
+    const int half_x = std::max(at.half_x, 8);
+    const int half_z = std::max(at.half_z, 6);
     for_columns(at, half_x, half_z, [&](int dx, int dz, const VoxelColumn& column) {
         if (std::abs(dx) < half_x - 1 && std::abs(dz) < half_z - 1) {
             raise(at, dx, dz, column.height + 1, 1, [&](int) { return at.shade(VoxelShades::BATH_WATER, dx, 0, dz); });
@@ -404,8 +421,8 @@ constexpr struct {
     {PropKind::flower, build_flowers},      {PropKind::wheat, build_wheat},
     {PropKind::rock, build_rock},           {PropKind::box, build_box},
     {PropKind::crate, build_box},           {PropKind::boat, build_box},
-    {PropKind::pillar, build_block_column}, {PropKind::stairs, build_block_column},
-    {PropKind::arch, build_block_column},   {PropKind::wall, build_wall},
+    {PropKind::pillar, build_stone_blocks}, {PropKind::stairs, build_stone_blocks},
+    {PropKind::arch, build_stone_blocks},   {PropKind::wall, build_wall},
     {PropKind::fence, build_fence},         {PropKind::house, build_house},
     {PropKind::tower, build_house},         {PropKind::chhatri, build_house},
     {PropKind::doorway, build_house},       {PropKind::waterwheel, build_house},

@@ -1,5 +1,6 @@
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/voxel/build.h"
 #include "engine/cart/voxel/voxel_cart.h"
 #include "engine/game/buttons.h"
@@ -74,6 +75,27 @@ TEST(VoxelWorldBuild, CutsNeitherTreesNorRoofs) {
     voxel_cart::write_props(build);
     EXPECT_EQ(build.grid.height, 6 * CHUNK); // 15 of ground, 64 of walls, 8 of roof
     EXPECT_EQ(in_top_layer(), 0);
+}
+
+TEST(VoxelWorldBuild, ShowsWhatIsInTheWayFromEndToEnd) {
+    for (const PropKind kind : {PropKind::box, PropKind::stairs, PropKind::pillar, PropKind::bath_pool}) {
+        CartRecord record = small_cart();
+        CartProp& prop = record.props.emplace_back();
+        prop.kind = kind;
+        prop.solid = true;
+        prop.w = 5;
+        prop.d = 3;
+        VoxelBuild build = ground_of(record);
+        const auto cell = [&](float x, float y) {
+            const VoxelColumn& ground = column_at(build, x, y);
+            return build.grid.get(build.column_x(x), ground.height + 1, build.column_z(y));
+        };
+        const Vec2 edge = cart::object_half_extents(prop) - Vec2{0.3F, 0.3F};
+        const std::array before = {cell(edge.x, 0), cell(-edge.x, 0), cell(0, edge.y), cell(0, -edge.y)};
+        voxel_cart::write_props(build);
+        const std::array after = {cell(edge.x, 0), cell(-edge.x, 0), cell(0, edge.y), cell(0, -edge.y)};
+        for (size_t i = 0; i < after.size(); ++i) EXPECT_NE(after[i], before[i]) << static_cast<int>(kind) << ' ' << i;
+    }
 }
 
 TEST(VoxelGround, IsFlatInTheArenaAndHillyAround) {
