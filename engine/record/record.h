@@ -19,6 +19,7 @@
 #include "engine/scene/spec.h"
 #include "engine/synth/synth.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -325,5 +326,10 @@ struct CartRecord {
     // The texture of a player's or entity's `skin`; none for 0.
     std::shared_ptr<const SkinTexture> skin_at(uint8_t number) const {
         return number >= 1 && number <= skins.size() ? skins[number - 1U] : nullptr;
+    }
+    // The cart's own voxel model of this name; none where there isn't one.
+    const CustomModel* find_model(std::string_view name) const {
+        const auto found = std::ranges::find(custom_models, name, &CustomModel::name);
+        return found == custom_models.end() ? nullptr : &*found;
     }
 };

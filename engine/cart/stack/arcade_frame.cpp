@@ -102,9 +102,8 @@ bool is_row(PropKind kind) { return kind == PropKind::wall || kind == PropKind::
 // A cart's own model is a whole thing, but for a piece of a row, which is as wide as its author made it.
 float width_of_pieces(const Scene& scene, PropKind kind, std::optional<uint32_t> own_model) {
     if (!own_model) return width_of_pieces(kind);
-    const std::vector<CustomModel>& models = scene.game.record.custom_models;
-    const auto model = std::ranges::find(models, scene.cart.custom_sprites[*own_model].name, &CustomModel::name);
-    return is_row(kind) && model != models.end() ? static_cast<float>(model->size[0]) / UNIT : 0;
+    const CustomModel* const model = scene.game.record.find_model(scene.cart.custom_sprites[*own_model].name);
+    return is_row(kind) && model ? static_cast<float>(model->size[0]) / UNIT : 0;
 }
 
 struct Pieces {
@@ -265,10 +264,7 @@ void draw_player(const Scene& scene, const DrawItem& item) {
 }
 
 // The foes of a driver drive too, and a cart's own model of an enemy is meant for all of them.
-bool enemies_look_alike(const Scene& scene) {
-    const std::vector<CustomModel>& models = scene.game.record.custom_models;
-    return scene.cart.vehicle || std::ranges::find(models, "enemy", &CustomModel::name) != models.end();
-}
+bool enemies_look_alike(const Scene& scene) { return scene.cart.vehicle || scene.game.record.find_model("enemy"); }
 
 const RotationSet& actor_sprites(const Scene& scene, const DrawItem& item) {
     const StackCart& cart = scene.cart;

@@ -69,11 +69,6 @@ static_assert(std::size(STEP_KINDS) == tag::custom + 1);
 
 // --- The cart's own models ---
 
-const CustomModel* find_model(const CartRecord& record, std::string_view name) {
-    const auto found = std::ranges::find(record.custom_models, name, &CustomModel::name);
-    return found == record.custom_models.end() ? nullptr : &*found;
-}
-
 // Mountains and castle walls are no such kinds: the cart's own are also baked as extra models. So are those that the
 // engine has for battles only.
 bool is_replaced_kind(const CartRecord& record, std::string_view name) {
@@ -127,7 +122,7 @@ void wrap_skin(StackModel& model, const CartRecord& record, uint8_t skin, RGB ke
 }
 
 StackModel player_model(const CartRecord& record, bool driving) {
-    if (const CustomModel* own = find_model(record, "player")) return build_custom_model(*own, 0);
+    if (const CustomModel* own = record.find_model("player")) return build_custom_model(*own, 0);
     const FigurePalette& palette = record.player.palette;
     const uint32_t trim = colour::rgb(record.player.outfit.accent);
     StackModel model =
@@ -160,7 +155,7 @@ StackModel engine_model(const CartRecord& record, const BuildStep& step, bool ve
 StackModel thing_model(const CartRecord& record, const BuildStep& step, bool vehicle) {
     const StepKind& kind = STEP_KINDS[step.tag];
     const uint8_t cover = kind.covered ? static_cast<uint8_t>(record.surface_cover) : 0;
-    const CustomModel* own = find_model(record, kind.names.at(kind.variants ? step.arg : 0));
+    const CustomModel* own = record.find_model(kind.names.at(kind.variants ? step.arg : 0));
     StackModel model = own ? build_custom_model(*own, cover) : engine_model(record, step, vehicle);
     if (!own || cover != 0) model.weather(true, WEATHERED);
     if (!own) model.dust_tops(cover);
@@ -174,7 +169,7 @@ std::optional<StackModel> look_model(const CartEntity& entity) {
 
 StackModel entity_model(const CartRecord& record, const BuildStep& step) {
     const CartEntity& entity = record.entities.at(step.arg);
-    const CustomModel* own = find_model(record, model_name(entity));
+    const CustomModel* own = record.find_model(model_name(entity));
     if (!own && entity.look != EntityLook::figure && uses_builtin_model(record, step.arg)) {
         if (std::optional<StackModel> look = look_model(entity)) {
             wrap_skin(*look, record, entity.skin, entity.color, entity.look == EntityLook::creature);
@@ -310,13 +305,13 @@ bool uses_builtin_model(const CartRecord& record, uint32_t index) {
     });
     const CartEntity& entity = record.entities.at(index);
     if (entity.look == EntityLook::figure) return entity.skin != 0;
-    if (find_model(record, KINDS[static_cast<size_t>(entity.role)])) return false;
+    if (record.find_model(KINDS[static_cast<size_t>(entity.role)])) return false;
     if (has_own_model(record, index)) return false;
     return look_model(entity).has_value();
 }
 
 bool has_own_model(const CartRecord& record, uint32_t entity) {
-    return find_model(record, model_name(record.entities.at(entity))) != nullptr;
+    return record.find_model(model_name(record.entities.at(entity))) != nullptr;
 }
 
 } // namespace stack_cart

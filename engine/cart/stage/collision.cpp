@@ -2,6 +2,8 @@
 #include "engine/cart/stage/stage.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/read/prop_kinds.h"
+#include "engine/cart/scales.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
 #include "engine/cart/sky_orchard/steering.h"
 #include "engine/record/deck.h"
@@ -41,9 +43,34 @@ bool hangs_overhead(const CartProp& prop) {
     }
 }
 
-bool hits_prop(const CartProp& prop, Vec2 at, float radius) {
+// Half of what a house or tower covers on sprite stacks, whose models don't grow with it.
+Vec2 half_of_stack_model(const CartRecord& record, PropKind kind) {
+    const bool house = kind == PropKind::house;
+    const CustomModel* own = record.find_model(name_of(kind));
+    if (!own && !house) own = record.find_model(name_of(PropKind::tower)); // stands for its like
+    if (!own) return house ? Vec2{1.3F, 0.9F} : Vec2{0.8F, 0.8F};
+    return Vec2{static_cast<float>(own->size[0]), static_cast<float>(own->size[1])} * (0.5F / STACK_SCALE);
+}
+
+// Only what is seen is in the way.
+Vec2 solid_half_extents(const CartRecord& record, const CartProp& prop) {
+    const Vec2 half = object_half_extents(prop);
+    if (record.engine != RenderEngine::stack) return half;
+    switch (prop.kind) {
+    case PropKind::house:
+    case PropKind::tower:
+    case PropKind::chhatri:
+    case PropKind::windmill: {
+        const Vec2 model = half_of_stack_model(record, prop.kind);
+        return {std::fmin(half.x, model.x), std::fmin(half.y, model.y)};
+    }
+    default: return half;
+    }
+}
+
+bool hits_prop(const CartRecord& record, const CartProp& prop, Vec2 at, float radius) {
     if (!prop.solid || hangs_overhead(prop)) return false;
-    const auto [half_x, half_y] = object_half_extents(prop);
+    const auto [half_x, half_y] = solid_half_extents(record, prop);
     return std::fabs(at.x - prop.x) < half_x + radius && std::fabs(at.y - prop.y) < half_y + radius;
 }
 
@@ -99,7 +126,7 @@ bool is_blocked(const CartRecord& record, Vec2 at, float radius) {
     return std::ranges::any_of(record.props, [&](const CartProp& prop) {
         if (prop.kind == PropKind::bridge) return deck_of(prop).has_rail(at, rail_radius);
         if (prop.kind == PropKind::pond && on_deck) return false;
-        return hits_prop(prop, at, radius);
+        return hits_prop(record, prop, at, radius);
     });
 }
 

@@ -232,8 +232,7 @@ std::unique_ptr<StackCart> build_stack_world(const CartRecord& record) {
         cart->entity_own.push_back(stack_cart::has_own_model(record, i));
     }
     cart->apply_palette_style(record);
-    const bool own_player = std::ranges::find(record.custom_models, "player", &CustomModel::name) !=
-                            record.custom_models.end();
+    const bool own_player = record.find_model("player") != nullptr;
     if (cart->vehicle && !own_player) cart->bake_wheels();
     while (cart->is_building()) cart->run_build_steps(record, std::numeric_limits<uint32_t>::max());
     return cart;

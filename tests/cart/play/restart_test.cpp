@@ -179,3 +179,22 @@ TEST(CartCollision, BridgesCarryOverWaterAndHaveRails) {
     EXPECT_TRUE(cart::is_blocked(record, {0, 1.2F}, 0.3F));
     EXPECT_GT(cart::ground_height(record, {0, 0}), cart::ground_height(record, {3.5F, 0}));
 }
+
+// Their models keep their size.
+TEST(CartCollision, HousesOfSpriteStacksAreInTheWayWhereTheyAreSeen) {
+    constexpr Vec2 BESIDE_IT{2.6F, 0};
+    CartRecord record;
+    CartProp& house = record.props.emplace_back();
+    house.kind = PropKind::house;
+    house.solid = true;
+    house.w = 8;
+    house.d = 6;
+    EXPECT_TRUE(cart::is_blocked(record, BESIDE_IT, 0.45F));
+    record.engine = RenderEngine::stack;
+    EXPECT_FALSE(cart::is_blocked(record, BESIDE_IT, 0.45F));
+    EXPECT_TRUE(cart::is_blocked(record, {1.6F, 0}, 0.45F));
+    CustomModel& own = record.custom_models.emplace_back();
+    own.name = "house";
+    own.size = {96, 64, 40};
+    EXPECT_TRUE(cart::is_blocked(record, BESIDE_IT, 0.45F)) << "the author's own model is larger";
+}
