@@ -16,6 +16,7 @@ RenderContext make_context(const CameraParams& camera) {
 
 CartRun::CartRun(std::unique_ptr<CartGame> cart) : game(std::move(cart)), context(make_context(game->camera_params())) {
     context.set_clear_colour(ui::PAPERS.front().colour);
+    game->memory.clear(); // the game's script ran when it was made, and runs again now
     game->reset(context);
 }
 

@@ -40,6 +40,13 @@ TEST(PlayMoves, HoldsDirectionsAndPressesA) {
     EXPECT_EQ(ui::theme_index(), 2U);
 }
 
+TEST(PlayMoves, BeginsLikeANewPlayer) {
+    const std::string_view cart = R"({"goal": {"kind": "script"}, "script": [
+        "function start() remember('visits', recall('visits') + 1) end",
+        "function update(dt) hud(recall('visits')) end"]})";
+    EXPECT_EQ(runner::play_moves(cart, "w:1 shot").value().at(0).label, "1");
+}
+
 TEST(PlayMoves, NamesTheBadWord) {
     const std::pair<const char*, const char*> cases[] = {
         {"r:1 shoot", "bad move 'shoot'"},
