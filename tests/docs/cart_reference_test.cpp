@@ -317,6 +317,26 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
     EXPECT_EQ(authors::check_cart(CART, 0), complaints);
 }
 
+TEST(CartCheck, NamesThePlaceOfAMistakeInAScript) {
+    const std::pair<std::string_view, std::string_view> cases[] = {
+        {R"("script": "x = 1\ny = x + nobody")", "script: line 2: can't do arithmetic on a number and a nil"},
+        {R"("script": "function update(dt)\nf() end", "modules": {"a": "b = 2", "m": "function f()\ng.x = 1 end"})",
+         "script: modules.m: line 2: can't set field x of a nil value"},
+        {R"("kit": true, "script": "function update(dt)\nchoice({'Bread'}, 1, 10, 10) end")",
+         "script: in the kit's \"choice\": ui_rect: expected finite number at 3"},
+        {R"("script_mode": "custom", "script": "function update(dt) end\nfunction draw(t) ball() end")",
+         "script: line 2: ball: missing argument 1"},
+        {R"("script": "function update(dt) if px() > 99 then emit({}, 0, 0, 5, 1, 1) end end")",
+         "the function \"emit\" belongs to the kit, which this script lacks"},
+        {R"("kit": true, "script": "function sign(x) end function update(dt) sign(1) end")",
+         "the kit has its own \"sign\", which is called instead"},
+    };
+    for (const auto& [script, complaint] : cases) {
+        const std::vector<std::string> complaints = authors::check_cart("{" + std::string(script) + "}", 1);
+        EXPECT_EQ(complaints, std::vector{std::string(complaint)}) << script;
+    }
+}
+
 TEST(CartReference, ShowsExamplesThatWork) {
     for (const authors::DocCode& code : reference().codes) {
         if (code.language == "json") expect_no_complaint(as_cart(code.text), 31);

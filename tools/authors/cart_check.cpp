@@ -1,6 +1,7 @@
 #include "tools/authors/cart_check.h"
 
 #include "engine/cart/cart_game.h"
+#include "engine/cart/play/script_host.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/read/prelude.h"
 #include "engine/cart/read/prop_kinds.h"
@@ -196,12 +197,13 @@ void find_idle_functions(std::string_view script, Complaints& complaints) {
 bool is_console_function(const std::string& name) {
     const ScriptProgram empty = script::compile("", {}).value(); // but for what every script has
     const auto holds = [&name](const auto& names) { return std::ranges::find(names, name) != std::end(names); };
-    return empty.globals.contains(name) || holds(cart::SCRIPT_FUNCTIONS) || holds(scene::VERB_NAMES) ||
-           cart::SCRIPT_PRELUDE.contains("function " + name + "(");
+    return empty.globals.contains(name) || holds(cart::SCRIPT_FUNCTIONS) || holds(scene::VERB_NAMES);
 }
 
+bool is_kit_function(const std::string& name) { return cart::SCRIPT_PRELUDE.contains("function " + name + "("); }
+
 // "spwan(...)" stops the script, but only where it comes by.
-void find_unknown_calls(std::string_view script, Complaints& complaints) {
+void find_unknown_calls(std::string_view script, bool has_kit, Complaints& complaints) {
     const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
     const Result<ScriptProgram> program = script::compile(script, {});
     if (!tokens || !program) return;
@@ -217,8 +219,30 @@ void find_unknown_calls(std::string_view script, Complaints& complaints) {
     for (const std::string& name : called) {
         const bool is_global = program->globals.contains(name); // no keyword
         if (!is_global || known.contains(name) || is_console_function(name)) continue;
-        complaints.push_back(text::format("there is no function \"{}\"", name));
+        if (!is_kit_function(name)) {
+            complaints.push_back(text::format("there is no function \"{}\"", name));
+        } else if (!has_kit) {
+            complaints.push_back(text::format("the function \"{}\" belongs to the kit, which this script lacks", name));
+        }
     }
+}
+
+// The kit stands behind the cart's own script, so its functions take the place of others with their names.
+void find_replaced_functions(std::string_view script, Complaints& complaints) {
+    const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
+    if (!tokens) return;
+    for (size_t i = 1; i < tokens->size(); ++i) {
+        const ScriptToken& name = (*tokens)[i];
+        if ((*tokens)[i - 1].text != "function" || !is_kit_function(name.text)) continue;
+        complaints.push_back(text::format("the kit has its own \"{}\", which is called instead", name.text));
+    }
+}
+
+void check_script(std::string_view script, bool has_kit, Complaints& complaints) {
+    find_gaps_of_script(script, complaints);
+    find_idle_functions(script, complaints);
+    find_unknown_calls(script, has_kit, complaints);
+    if (has_kit) find_replaced_functions(script, complaints);
 }
 
 // --- At play ---
@@ -228,24 +252,62 @@ Buttons buttons_at(int frame, const Buttons& last) {
     return {{.up = way == 3, .down = way == 1, .left = way == 2, .right = way == 0, .a = frame % 24 < 4}, last.held};
 }
 
-std::string find_error(const CartGame& game) {
-    if (!game.record.scene_error.empty()) return "scene: " + game.record.scene_error;
-    if (game.scene && game.scene->last_error) return "scene: " + *game.scene->last_error;
-    return game.custom_error ? "script: " + *game.custom_error : "";
+// Script, modules and kit are one text for the console. Tells where an author finds a line of it.
+std::string place_of_line(const JsonValue& cart, std::string_view script, size_t line) {
+    const auto lines_of = [](std::string_view text) { return 1 + size_t(std::ranges::count(text, '\n')); };
+    size_t last = lines_of(cart::lines_text(json::get(cart, "script")));
+    if (line <= last) return text::format("line {}", line);
+    for (const JsonEntry& module : json::get(cart, "modules").entries()) {
+        const size_t before = std::exchange(last, last + lines_of(cart::lines_text(module.value)));
+        if (line <= last) return text::format("modules.{}: line {}", module.key, line - before);
+    }
+    if (!json::is_true(json::get(cart, "kit"))) return text::format("line {}", line);
+    size_t end = 0;
+    for (size_t i = 0; i < line; ++i) end = script.find('\n', end + 1);
+    const size_t name = script.rfind("function ", end) + std::string_view("function ").size();
+    return text::format("in the kit's \"{}\"", script.substr(name, script.find('(', name) - name));
 }
 
-void play(CartRecord record, int frames, Complaints& complaints) {
+// Of a message such as "line 124: ui_rect: ...".
+std::string name_place(const JsonValue& cart, std::string_view script, std::string_view message) {
+    constexpr std::string_view LINE = "line ";
+    const size_t colon = message.find(':');
+    if (!message.starts_with(LINE) || colon == message.npos) return std::string(message);
+    const uint64_t line = text::read_u64(message.substr(LINE.size(), colon - LINE.size())).value_or(1);
+    return place_of_line(cart, script, line) + std::string(message.substr(colon));
+}
+
+// The console names no line for what stands outside all functions.
+std::string name_line_of_start(CartGame& game, const std::string& message) {
+    Result<ScriptProgram> program = cart::compile_cart_script(game.record);
+    CartScriptHost host(game);
+    if (!program || script::run_main(*program, host)) return message;
+    return text::format("line {}: {}", program->current_line, message);
+}
+
+std::string find_error(CartGame& game, const JsonValue& cart) {
+    if (!game.record.scene_error.empty()) return "scene: " + game.record.scene_error;
+    const bool drawing_failed = game.scene && game.scene->last_error;
+    if (drawing_failed && !game.record.custom) return "scene: " + *game.scene->last_error;
+    if (!drawing_failed && !game.custom_error) return "";
+    std::string message = drawing_failed ? *game.scene->last_error : *game.custom_error;
+    if (!message.starts_with("line ")) message = name_line_of_start(game, message);
+    const bool is_own = game.stage == 0; // levels may have another script
+    return "script: " + (is_own ? name_place(cart, game.record.script, message) : message);
+}
+
+void play(const JsonValue& cart, CartRecord record, int frames, Complaints& complaints) {
     CartGame game(std::move(record));
     RenderContext context(0, 1.3F, -0.12F);
     Synth synth;
     Buttons buttons;
     game.reset(context);
-    std::string error = find_error(game);
+    std::string error = find_error(game, cart);
     for (int frame = 0; frame < frames && error.empty(); ++frame) {
         buttons = buttons_at(frame, buttons);
         game.update(context, buttons, synth, 1 / 30.0F);
         if (frame % 30 == 0) game.render(context);
-        error = find_error(game);
+        error = find_error(game, cart);
     }
     if (!error.empty()) complaints.push_back(std::move(error));
 }
@@ -268,18 +330,14 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
     if (record.scene && !record.loop && !record.custom) {
         complaints.emplace_back("scene: hides a game's player and entities; it belongs into a \"loop\"");
     }
-    const std::string scripts[] = {own_script(*json),
-                                   std::string(json::get(json::get(*json, "scene"), "script").text())};
-    for (const std::string& script : scripts) {
-        find_gaps_of_script(script, complaints);
-        find_idle_functions(script, complaints);
-        find_unknown_calls(script, complaints);
-    }
+    const bool has_kit = json::is_true(json::get(*json, "kit"));
+    check_script(own_script(*json), has_kit, complaints);
+    check_script(json::get(json::get(*json, "scene"), "script").text(), false, complaints);
     Result<CartRecord> loaded = record.loop ? cart::load_zumlet(text) : cart::load_cart(text);
     if (!loaded) {
-        complaints.push_back("cart: " + loaded.error());
+        complaints.push_back("cart: " + name_place(*json, record.script, loaded.error()));
     } else if (frames > 0) {
-        play(std::move(*loaded), frames, complaints);
+        play(*json, std::move(*loaded), frames, complaints);
     }
     return complaints;
 }
