@@ -79,6 +79,7 @@ std::string_view wrong_form(const ReaderWatch& watch, std::string_view name, std
     if (is_bare_place(name, value, keys)) return "a list of places, as in [[2, 3]]";
     if (!value.is_array() && !value.is_null() && std::ranges::find(LISTS, name) != std::end(LISTS))
         return "a list, as in [...]";
+    if (name == "script" && path.ends_with("scene") && value.is_array()) return "one text, not a list of lines";
     if (!value.is_string() || value.text().empty()) return "";
     if (is_skin(name, path, keys)) return skin::builtin_skin_text(value.text()) ? "" : "there is no such skin";
     const bool unused = keys.at(text::lower(name)).word.empty() && watch.asked_texts.contains(&value);
