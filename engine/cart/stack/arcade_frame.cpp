@@ -123,14 +123,15 @@ struct Pieces {
     }
 };
 
-// Walls and fences are rows, others stand all over their ground.
+// They stand all over their ground; those of walls and fences lie along its longer side, and are thinner than wide.
 void add_pieces(const Pieces& pieces, float width) {
+    constexpr float THICKNESS = 1;
     const Vec2 half = cart::object_half_extents(pieces.prop);
     const bool row = is_row(pieces.prop.kind);
-    const bool turned = row && half.y > 2 * half.x;
-    const auto count = [width](float reach) { return std::max(num::to_u32(std::round(2 * reach / width)), 1U); };
-    const uint32_t columns = turned ? 1 : count(half.x);
-    const uint32_t rows = row && !turned ? 1 : count(half.y);
+    const bool turned = row && half.y > half.x;
+    const auto count = [](float reach, float size) { return std::max(num::to_u32(std::round(2 * reach / size)), 1U); };
+    const uint32_t columns = count(half.x, turned ? THICKNESS : width);
+    const uint32_t rows = count(half.y, row && !turned ? THICKNESS : width);
     const auto place = [](uint32_t i, uint32_t of, float reach) {
         return reach * ((2 * static_cast<float>(i) + 1) / static_cast<float>(of) - 1);
     };

@@ -317,12 +317,14 @@ TEST(StackArcade, WallsAreSeenFromEndToEndAndGatesAreOpen) {
     put(PropKind::wall, -6, 6, 0.4F);
     put(PropKind::wall, 0, 0.4F, 6);
     put(PropKind::arch, 5, 4, 0.6F);
+    put(PropKind::wall, 10, 2, 3);
     EXPECT_EQ(world.drawn(180 - 8 * 16, 140), RED);
     EXPECT_EQ(world.drawn(180 - 4 * 16, 140), RED);
     EXPECT_EQ(world.drawn(180, 140 - 2 * 16), RED);
     EXPECT_EQ(world.drawn(180, 140 + 2 * 16), RED);
     EXPECT_EQ(world.drawn(180 + 3 * 16, 140), RED);
     EXPECT_EQ(world.drawn(180 + 5 * 16, 140), GROUND);
+    for (const int side : {-1, 1}) EXPECT_EQ(world.drawn(180 + 10 * 16 + 8 * side, 140 + 12 * side), RED);
 }
 
 TEST(StackArcade, AHurtPlayerBlinks) {
