@@ -130,7 +130,9 @@ void finish_pairing(App& app) {
     constexpr size_t LONGEST = 54; // characters of a toast
     if (!app.studio->pairing) return;
     (void)studio::poll_server(*app.studio, app.synth);
-    if (!app.studio->pairing) show_toast(app, text::ellipsize(app.studio->notice, LONGEST), 3);
+    if (app.studio->pairing) return;
+    const std::string_view what = app.studio->identity.linked() ? "" : "Pairing failed: ";
+    show_toast(app, text::ellipsize(text::format("{}{}", what, app.studio->notice), LONGEST), 3);
 }
 
 void take_stored_carts(App& app) {

@@ -58,15 +58,21 @@ TEST_F(StudioHandoff, PairingWaitsForTheEndOfALongRun) {
 }
 
 TEST_F(StudioHandoff, APlayerWhoLeftWhilePairingIsPaired) {
-    fake_server().reset(HttpResponse{.status = 200, .body = R"({"handle": "Mo", "user_id": "u1"})"});
     app.studio->identity.server = "https://share.example";
     app.mode = AppMode::Home;
-    server::claim_pairing(*app.studio);
-    for (int i = 0; i < 2000 && !app.toast; ++i) {
-        wait();
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    EXPECT_EQ(app.toast.value().text, "Paired as Mo · you can rate games now");
+    const auto toast_after = [&](HttpResponse answer) {
+        fake_server().reset(std::move(answer));
+        app.toast.reset();
+        server::claim_pairing(*app.studio);
+        for (int i = 0; i < 2000 && !app.toast; ++i) {
+            wait();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return app.toast.value().text;
+    };
+    EXPECT_EQ(toast_after({.status = 502, .body = ""}), "Pairing failed: Share server answered HTTP 502");
+    EXPECT_EQ(toast_after({.status = 200, .body = R"({"handle": "Mo", "user_id": "u1"})"}),
+              "Paired as Mo · you can rate games now");
     EXPECT_EQ(share::load_identity(folder / "share.txt").handle, "Mo");
     EXPECT_EQ(app.mode, AppMode::Home);
 }
