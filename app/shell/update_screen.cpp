@@ -4,6 +4,7 @@
 #include "app/update/boot.h"
 #include "app/update/check.h"
 #include "app/update/download.h"
+#include "app/update/releases.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
@@ -153,7 +154,8 @@ Page page_for(const OtaStatus& status, bool announced) {
     case State::Idle:
     case State::Checking: return {.lines = {{"Checking for updates..", ui::INK}}};
     case State::UpToDate: return {.lines = {{"You have the newest version.", ui::INK}}, .a = "Check again"};
-    case State::CheckFailed: return check_failed_page(status.text);
+    case State::CheckFailed:
+        return status.text == ota::CANT_WRITE ? failed_page(status.text) : check_failed_page(status.text);
     case State::Available: return available_page(status.manifest, announced);
     case State::Downloading: return downloading_page(status);
     case State::Installing:

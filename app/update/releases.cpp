@@ -84,7 +84,7 @@ std::string download_settings(std::string_view address, const fs::path& output, 
 
 std::string explain_failure(std::string_view errors, ExitStatus status) {
     constexpr int NOT_WRITTEN = 23; // by curl
-    if (status.code == NOT_WRITTEN) return "Can't write to the card. Is it full?";
+    if (status.code == NOT_WRITTEN) return std::string(CANT_WRITE);
     const std::string explained = text::to_utf8(errors);
     const std::string_view error = text::first_chars(text::trim(explained), 90);
     if (!error.empty()) return std::string(error);

@@ -1,3 +1,4 @@
+#include "app/update/releases.h"
 #include "app/update/status.h"
 #include "engine/ui/colours.h"
 #include "tests/app/shell/app_fixture.h"
@@ -74,6 +75,9 @@ TEST_F(UpdateScreen, SaysWhyACheckFailed) {
     ota().update_screen_open = true;
     wait();
     EXPECT_TRUE(shows(app.ctx.frame_colour, 42, 84 + 2 * 14, "not signed by a known key", ui::GREY));
+    set_status(State::CheckFailed, std::string(ota::CANT_WRITE)); // where no Wi-Fi helps
+    wait();
+    EXPECT_TRUE(shows(app.ctx.frame_colour, 42, 84 + 14, ota::CANT_WRITE, ui::GREY));
 }
 
 TEST_F(UpdateScreen, TakesNoPressThatWasMeantForTheMenuBelow) {
