@@ -295,9 +295,9 @@ TEST(CartCheck, NamesTheLineOfAMissingComma) {
 TEST(CartCheck, TellsWhatTheConsoleMisreads) {
     constexpr std::string_view CART = R"({
         "arena": {"half_w": 12}, "arena": {"half_w": 14},
-        "player": {"lives": "five"},
+        "player": {"lives": "five", "skin": "none"},
         "entities": [{"name": "Ann", "points": 500, "color": "orange", "at": [2, 3], "skin": "tigre"}],
-        "rules": ["Grüße aus Köln!"],
+        "rules": ["Grüße aus\u00a0Köln!"],
         "goal": "reach", "props": [{"kind": "doorway", "room": 1}], "interiors": [{}], "levels": {"title": "Night"},
         "script": "function update(dt) if px() > 99 then spwan('Ann', 0, 0) end end"
     })";

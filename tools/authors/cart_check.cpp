@@ -81,7 +81,10 @@ std::string_view wrong_form(const ReaderWatch& watch, std::string_view name, std
         return "a list, as in [...]";
     if (name == "script" && path.ends_with("scene") && value.is_array()) return "one text, not a list of lines";
     if (!value.is_string() || value.text().empty()) return "";
-    if (is_skin(name, path, keys)) return skin::builtin_skin_text(value.text()) ? "" : "there is no such skin";
+    if (is_skin(name, path, keys)) {
+        const bool known = skin::builtin_skin_text(value.text()) || text::lower(value.text()) == "none";
+        return known ? "" : "there is no such skin";
+    }
     const bool unused = keys.at(text::lower(name)).word.empty() && watch.asked_texts.contains(&value);
     return unused ? "an object, as in {...}" : "";
 }
@@ -123,7 +126,8 @@ void find_gaps(std::string_view shown, const std::string& where, Complaints& com
         const size_t start = at;
         const char32_t letter = text::next_char(shown, at);
         const std::string_view bytes = shown.substr(start, at - start);
-        if (letter > 0x7F && font::glyph_bits(letter) == 0 && !gaps.contains(bytes)) gaps += bytes;
+        const bool is_gap = letter > 0x7F && font::glyph_bits(letter) == 0 && !text::is_blank(letter);
+        if (is_gap && !gaps.contains(bytes)) gaps += bytes;
     }
     if (!gaps.empty()) complaints.push_back(text::format("{}: the console can't write \"{}\"", where, gaps));
 }
