@@ -28,7 +28,7 @@ using Background = std::optional<uint32_t>;
 
 // Authors choose any colour. One between dark and pale hides the inks of papers, as a picture does.
 bool hides_inks(uint32_t background) {
-    constexpr uint32_t PALE = 760;
+    constexpr uint32_t PALE = 830;
     return !is_dark(background) && light_of(background) < PALE &&
            std::ranges::find(PAPERS, background, &Paper::colour) == PAPERS.end();
 }

@@ -102,7 +102,7 @@ constexpr std::string_view BATTLE = R"({"engine": "ENGINE", "auto_scene": false,
         {"name": "Wolf", "role": "foe", "hp": 9,
          "at": [[3, 0], [3, 1], [3, 2], [3, 3], [4, 0], [4, 1], [4, 2], [4, 3]]}]})";
 constexpr std::string_view OTHERS[] = {
-    R"({"auto_scene": false, "arena": {"half_w": 8, "half_h": 6, "edge": [120, 176, 196]}, "high_score": true,
+    R"({"auto_scene": false, "arena": {"half_w": 8, "half_h": 6, "edge": [180, 204, 210]}, "high_score": true,
         "levels": [{}]})",
     R"({"mode": "courier", "auto_scene": false, "arena": {"half_w": 12, "half_h": 8},
         "props": [{"kind": "pond", "x": 0, "y": 0, "w": 20, "d": 5}], "entities": [
