@@ -170,7 +170,7 @@ JsonObject plain_stage(Chooser& random) {
     if (one_in(3, random)) add(stage, "auto_scene", false);
     if (has_town) {
         add(stage, "world", town(random));
-        for (const char* list : {"interiors", "props"}) add(stage, list, JsonArray()); // it may lie on the doors
+        for (const char* list : {"interiors", "props"}) add(stage, list, JsonArray()); // its houses may stand on doors
     } else if (one_in(5, random)) {
         add(stage, "terrain", terrain(random));
     }

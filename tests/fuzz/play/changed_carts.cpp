@@ -1,3 +1,4 @@
+// Plays samples that chance has changed, with any buttons. They may be nonsense, so only a crash is a fault.
 #include "app/export/cart_run.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/script_names.h"

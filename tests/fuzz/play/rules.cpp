@@ -159,8 +159,8 @@ Answer script_is_called_once(const Frame& frame) {
     if (counts(frame.game.record, "'starts'") && now.starts - before.starts != starts) {
         return text::format("start ran {} times for {} stages", now.starts - before.starts, starts);
     }
-    const bool plays = counts(frame.record(), "'updates'") && before.phase == CartPhase::Play && !before.speaks && !before.frozen && !before.inside &&
-                       !before.build_menu && !now.build_menu;
+    const bool waits = before.speaks || before.frozen || before.inside || before.build_menu || now.build_menu;
+    const bool plays = counts(frame.record(), "'updates'") && before.phase == CartPhase::Play && !waits;
     if (now.updates - before.updates == (plays ? 1 : 0)) return std::nullopt;
     return text::format("update ran {} times in a frame {}", now.updates - before.updates,
                         plays ? "of play" : "without play");
@@ -286,10 +286,7 @@ constexpr Rule RULES[] = {
     {"ways lead everywhere", ways_lead_everywhere},
 };
 
-} // namespace
-
-namespace {
-
+// What two games are compared by.
 std::string state_of(const CartGame& game) {
     std::string out = text::format("{} stage {} '{}' score {} lives {} done {} {} time {} goal {} wave {} at {} {} {}",
                                    static_cast<int>(game.phase), game.stage, game.message, game.score, game.lives,

@@ -19,8 +19,7 @@ struct Shrinker {
         return verdict && verdict->rule == rule;
     }
 
-    // Leaves out what it can of a list's elements or an object's entries, and then looks into the rest. `part` lies in
-    // the cart.
+    // Leaves out what it can of a list's elements or an object's entries. They lie in the cart.
     template <class List>
     bool leave_out(List& list) {
         bool smaller = false;
@@ -37,6 +36,7 @@ struct Shrinker {
         return smaller;
     }
 
+    // Leaves out what it can, here and in all that is left.
     bool shrink(JsonValue& part) {
         bool smaller = false;
         if (part.is_object()) smaller |= leave_out(part.make_object());

@@ -50,7 +50,8 @@ Verdict play_to_the_end(CartRun& run, const std::string& cart, uint64_t seed) {
 Verdict begin_anew(CartRun& run) {
     constexpr const char* RULE = "A begins a new game";
     const CartGame& game = *run.game;
-    if (!game.record.has_scoreboard() && game.status_line().footer.empty()) return Complaint{RULE, "the end isn't told"};
+    const bool told = game.record.has_scoreboard() || !game.status_line().footer.empty();
+    if (!told) return Complaint{RULE, "the end isn't told"};
     const bool after_run = game.record.wave_mode == WaveMode::survivor; // where A takes up the fight again
     const bool at_camp = game.stages[0].wave_mode == WaveMode::survivor && !after_run;
     run.step({.a = true});
