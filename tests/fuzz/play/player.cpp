@@ -1,5 +1,6 @@
 #include "tests/fuzz/play/player.h"
 
+#include "engine/cart/modes/rooms.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/record/side_view.h"
 #include "engine/render/render_context.h"
@@ -10,7 +11,7 @@
 namespace {
 
 constexpr uint32_t THINKING = 6;    // frames between two decisions
-constexpr uint32_t VISIT = 12 * 60; // frames in a room, where things may come back for ever
+constexpr uint32_t VISIT = 12 * 60; // frames in rooms, where things may come back for ever
 
 // A button that is tapped five times a second.
 bool taps(uint32_t frame) { return frame % 12 < 2; }
@@ -62,10 +63,10 @@ void Player::look_around(const CartGame& game) {
     if (!new_stage && rooms.inside_room == inside_ && rooms.current_room == room_) return;
     if (new_stage) visits_ = game.record.interiors.empty() ? 0 : random_.below(4);
     else if (visits_ > 0) --visits_;
+    if (!inside_ || !rooms.inside_room) arrived_ = frame_;
     restarts_ = game.restarts;
     inside_ = rooms.inside_room;
     room_ = rooms.current_room;
-    arrived_ = frame_;
     ways_ = std::make_unique<Ways>(game);
     careful_ = false;
     aim_.reset();
@@ -88,8 +89,10 @@ std::optional<Player::Aim> Player::nearest_actor(const CartGame& game, EntityRol
 std::optional<Player::Aim> Player::choose_door(const CartGame& game) {
     if (cart::goal_record(game).interiors.empty()) return std::nullopt;
     const float reach = cart::is_side_view(game.record) ? 0.6F : 1.2F;
+    const bool wants_out = inside_ && frame_ - arrived_ > VISIT;
     std::vector<Vec2> doors;
     for (const CartProp& prop : game.record.props) {
+        if (wants_out && modes::room_behind(game, prop)) continue;
         const Vec2 door{prop.x, cart::depth_of(game.record, prop.y)};
         if (prop.kind == PropKind::doorway && ways_->lead_to(game.player.at, door, reach)) doors.push_back(door);
     }

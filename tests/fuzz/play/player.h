@@ -40,7 +40,7 @@ private:
     // Of the place where the player is
     std::unique_ptr<Ways> ways_;
     bool careful_ = false; // they know every narrow gap, and take long to find
-    uint32_t arrived_ = 0; // in which frame
+    uint32_t arrived_ = 0; // in which frame, outside or in the first room
     Vec2 stood_at_{};      // at the last decision
     uint32_t restarts_ = 0;
     bool inside_ = false;
