@@ -93,14 +93,23 @@ void drop_selection(TacticsTurn& turn) {
     turn.phase = TacticsPhase::choose_unit;
 }
 
+bool has_ready_ally(const CartGame& game) {
+    for (uint32_t i = 0; i < game.actors.size(); ++i) {
+        if (game.actors[i].alive && !game.actors[i].moved && is_ally(game, i)) return true;
+    }
+    return false;
+}
+
 void finish_unit_action(CartGame& game, uint32_t unit) {
     require_board(game);
     drop_selection(*game.tactics);
     game.actors.at(unit).moved = true;
-    for (uint32_t i = 0; i < game.actors.size(); ++i) {
-        if (game.actors[i].alive && !game.actors[i].moved && is_ally(game, i)) return;
-    }
-    end_turn(game);
+    if (!has_ready_ally(game)) end_turn(game);
+}
+
+// When the last ready ally has fallen, the turn goes on until the player ends it.
+void tell_when_none_is_ready(CartGame& game) {
+    if (!has_ready_ally(game)) game.message = "Nobody left to act · X end turn";
 }
 
 // After a blow or a blast, in which the unit itself can have fallen.
@@ -110,6 +119,7 @@ StageState end_strike(CartGame& game, uint32_t unit, Synth& synth) {
         finish_unit_action(game, unit);
     } else {
         drop_selection(*game.tactics);
+        tell_when_none_is_ready(game);
     }
     return StageState::GoesOn;
 }
@@ -192,6 +202,7 @@ void choose_unit(CartGame& game, const Buttons& buttons, Synth& synth) {
         if (unit && is_ally(game, *unit) && !game.actors[*unit].moved) {
             select_unit(game, *unit, synth);
         } else {
+            tell_when_none_is_ready(game);
             synth.push_tone(ToneWave::Triangle, 180, 150, 0.05F, 0.05F);
         }
     } else if (buttons.pressed(&HeldButtons::x)) {

@@ -271,6 +271,24 @@ TEST(Tactics, TheFooterTellsWhatTheButtonsDoNow) {
     EXPECT_EQ(battle.game.message, hint);
 }
 
+TEST(Tactics, WhoFallsLastInAnAttackLeavesAWordOnHowToGoOn) {
+    Battle battle(R"({"name": "Knight", "role": "unit", "count": 2, "hp": 20, "at": [[1, 1], [5, 2]]},
+                     {"name": "Orc", "role": "foe", "count": 1, "hp": 50, "attack": 9, "at": [[6, 2]]})");
+    battle.unit(1).hit_points = 1;
+    battle.press_at(1, 1, A);
+    battle.press(Y);
+    battle.press_at(5, 2, A);
+    battle.press_at(6, 2, A);
+    ASSERT_FALSE(battle.unit(1).alive);
+    EXPECT_TRUE(battle.game.message.contains("X end turn")) << battle.game.message;
+
+    battle.press(RIGHT); // the cursor tells of what it stands on
+    battle.press_at(1, 1, A);
+    EXPECT_TRUE(battle.game.message.contains("X end turn")) << battle.game.message;
+    battle.press(X);
+    EXPECT_EQ(battle.turn().phase, TacticsPhase::enemy_turn);
+}
+
 TEST(Tactics, FoesKeepTheirDistanceAndMarkTheWeakest) {
     Battle battle(R"({"name": "Knight", "role": "unit", "count": 2, "hp": 20, "at": [[1, 2], [1, 3]]},
                      {"name": "Archer", "role": "foe", "count": 1, "range": 3, "at": [[2, 2]]})");
