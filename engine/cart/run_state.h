@@ -85,6 +85,8 @@ struct Keg {
 // What supply crates carry.
 enum class Buff : uint8_t { Fury = 0, Aegis = 1, Haste = 2, Pulse = 3, None = 255 };
 
+inline constexpr uint8_t CARD_STACK_LIMIT = 9;
+
 struct RogueRun {
     RogueMeta meta;
     bool unsaved = false; // the last write of `meta` failed

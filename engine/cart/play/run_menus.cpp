@@ -14,7 +14,6 @@ namespace cart {
 namespace {
 
 constexpr uint32_t GRID_COLUMNS = 4;
-constexpr uint8_t CARD_STACK_LIMIT = 9;
 constexpr uint32_t WAVE_COLOUR = colour::pixel(255, 224, 88);
 
 void move_sound(Synth& synth) { synth.sfx_ui_click(false); }

@@ -44,7 +44,8 @@ void draw_offered_card(const RogueRun& run, Canvas& canvas, int32_t x, uint32_t 
                     colour::pixel(206, 206, 220));
     draw_level_pips(canvas, x + 16, 214, 12, run.meta.card_levels[kind]);
     const uint32_t held = run.card_stacks[kind];
-    centred_text(226, held > 0 ? text::format("STACK x{}", held + 1) : "NEW", style.border);
+    const uint32_t taken = std::min<uint32_t>(held + 1, CARD_STACK_LIMIT);
+    centred_text(226, held > 0 ? text::format("STACK x{}", taken) : "NEW", style.border);
 }
 
 // --- Upgrades between plain waves ---

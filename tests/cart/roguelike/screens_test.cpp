@@ -249,6 +249,10 @@ TEST_F(SurvivorScreen, CardChooserShowsStacksAndLevels) {
     EXPECT_EQ(canvas.at(187, 216), colour::pixel(98, 222, 255));
     EXPECT_EQ(canvas.at(201, 216), colour::pixel(44, 42, 60));
     EXPECT_EQ(canvas.at(289, 150), colour::pixel(20, 18, 30)); // no third card
+
+    run.card_stacks[FAN] = 9; // there are no more
+    roguelike::draw_card_chooser(game, canvas);
+    EXPECT_TRUE(shows(canvas, roguelike::centred(20, 102, "STACK x9"), 226, "STACK x9", colour::pixel(186, 166, 134)));
 }
 
 TEST_F(SurvivorScreen, UpgradesStandInARowOverTheDarkenedWorld) {
