@@ -3,6 +3,7 @@
 
 #include "engine/base/number.h"
 #include "engine/base/table.h"
+#include "engine/cart/modes/modes.h"
 #include "engine/cart/sky_orchard/steering.h"
 #include "engine/record/side_view.h"
 
