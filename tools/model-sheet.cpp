@@ -20,6 +20,7 @@
 #include "engine/render/colour.h"
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
+#include "engine/render/render_settings.h"
 #include "engine/skin/spec.h"
 #include "engine/skin/texture.h"
 

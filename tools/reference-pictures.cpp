@@ -9,6 +9,7 @@
 #include "engine/codec/json.h"
 #include "engine/codec/png_enc.h"
 #include "engine/render/render_context.h"
+#include "engine/render/render_settings.h"
 #include "engine/scene/scene.h"
 #include "engine/skin/spec.h"
 #include "engine/ui/font.h"

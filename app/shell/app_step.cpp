@@ -7,6 +7,7 @@
 #include "app/update/boot.h"
 #include "engine/base/number.h"
 #include "engine/base/text.h"
+#include "engine/render/render_settings.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"

@@ -3,6 +3,7 @@
 
 #include "app/studio/editor/editor.h"
 #include "app/studio/state.h"
+#include "engine/synth/synth.h"
 
 #include <span>
 #include <string_view>

@@ -3,6 +3,7 @@
 
 #include "app/studio/state.h"
 #include "engine/base/table.h"
+#include "engine/synth/synth.h"
 
 #include <array>
 #include <cstdint>

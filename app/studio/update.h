@@ -2,6 +2,7 @@
 #pragma once
 
 #include "app/studio/state.h"
+#include "engine/synth/synth.h"
 
 #include <optional>
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/arch/town.h"
+#include "engine/base/random.h"
 
 #include <string_view>
 

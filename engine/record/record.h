@@ -17,7 +17,7 @@
 #include "engine/render/math.h"
 #include "engine/render/skin_texture.h"
 #include "engine/scene/spec.h"
-#include "engine/synth/synth.h"
+#include "engine/synth/mood.h"
 
 #include <algorithm>
 #include <array>

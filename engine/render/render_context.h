@@ -13,7 +13,6 @@
 #include "engine/render/canvas.h"
 #include "engine/render/figure_pose.h"
 #include "engine/render/ramps.h"
-#include "engine/render/render_settings.h"
 #include "engine/render/skin_texture.h"
 
 #include <array>

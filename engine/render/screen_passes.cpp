@@ -6,6 +6,7 @@
 #include "engine/render/colour.h"
 #include "engine/render/ink_tag.h"
 #include "engine/render/math.h"
+#include "engine/render/render_settings.h"
 #include "engine/render/row_shares.h"
 #include "engine/render/shadow_blob.h"
 

@@ -2,6 +2,7 @@
 #include "engine/base/number.h"
 #include "engine/render/ball_batch.h"
 #include "engine/render/math.h"
+#include "engine/render/render_settings.h"
 #include "engine/render/row_shares.h"
 #include "engine/render/sample.h"
 #include "engine/render/shadow_blob.h"

@@ -3,6 +3,7 @@
 #include "engine/base/core_worker.h"
 #include "engine/base/number.h"
 #include "engine/base/result.h"
+#include "engine/render/render_settings.h"
 #include "engine/render/wind.h"
 
 #include <algorithm>

@@ -6,6 +6,7 @@
 
 #include "engine/base/bounded_list.h"
 #include "engine/base/random.h"
+#include "engine/synth/mood.h"
 
 #include <array>
 #include <cstdint>
@@ -22,13 +23,6 @@ constexpr uint32_t noise_size = 2 * sample_rate;
 
 enum class ToneWave : uint8_t { Sine, Square, Triangle, Saw };
 enum class NoiseFilter : uint8_t { LowPass, HighPass, BandPass };
-
-// What the music sounds like. The menus take turns between Hub, Dawn, Lofi and Stars.
-enum class MusicMood : uint8_t {
-    Silence, Hub, Waltz, Balkan, Storm, Groove, Bossa, Heist, Quest,
-    Raga, Barcarolle, Battle, Chant, Street, Synthwave, Dawn, Lofi, Stars,
-};
-constexpr uint8_t mood_count = 18;
 
 // --- Voices ---
 

@@ -3,6 +3,7 @@
 //     keplow-bench               lists them
 //     keplow-bench NAME PASSES   does one of them so many times
 
+#include "engine/render/render_settings.h"
 #include "engine/render/screen_passes.h"
 #include "engine/script/interpreter.h"
 #include "engine/script/parser.h"

@@ -1,6 +1,7 @@
 #include "engine/scene/raster.h"
 
 #include "engine/render/colour.h"
+#include "engine/render/render_settings.h"
 #include "engine/scene/raster_roof.h"
 #include "engine/scene/spec.h"
 

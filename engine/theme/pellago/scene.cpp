@@ -2,6 +2,7 @@
 
 #include "engine/render/math.h"
 #include "engine/render/render_context.h"
+#include "engine/render/render_settings.h"
 #include "engine/theme/pellago/panorama.h"
 #include "engine/theme/pellago/scenes.h"
 #include "engine/theme/pellago/sky.h"

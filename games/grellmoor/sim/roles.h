@@ -3,6 +3,7 @@
 // No role adds or removes subjects, so that a reference to one holds.
 #pragma once
 
+#include "engine/synth/synth.h"
 #include "games/grellmoor/sim/sim.h"
 
 #include <span>

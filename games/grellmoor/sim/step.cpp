@@ -1,5 +1,6 @@
 #include "engine/base/number.h"
 #include "engine/game/freeze.h"
+#include "engine/synth/synth.h"
 #include "games/grellmoor/sim/sim.h"
 
 #include <algorithm>

@@ -3,6 +3,7 @@
 
 #include "app/studio/state.h"
 #include "engine/base/file.h"
+#include "engine/synth/synth.h"
 #include "tests/app/net/fake_server.h"
 
 #include <gtest/gtest.h>
