@@ -5,12 +5,10 @@
 #include "engine/cart/read/load.h"
 #include "engine/codec/png_dec.h"
 #include "engine/render/colour.h"
+#include "tests/app/full_card.h"
 
 #include <gtest/gtest.h>
 
-#include <csignal>
-
-#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -71,14 +69,8 @@ TEST_F(ZumletExport, FillsTheScreenWithAPicture) {
 }
 
 TEST_F(ZumletExport, LeavesNoHalfPictureOnAFullCard) {
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit usual{};
-    ::getrlimit(RLIMIT_FSIZE, &usual);
-    const rlimit full{.rlim_cur = 1000, .rlim_max = usual.rlim_max};
-    ::setrlimit(RLIMIT_FSIZE, &full);
-    const std::optional<ExportResult> result = run(ExportKind::Picture, {640, 480});
-    ::setrlimit(RLIMIT_FSIZE, &usual);
-    EXPECT_FALSE(result.value());
+    const FullCard full(1000);
+    EXPECT_FALSE(run(ExportKind::Picture, {640, 480}).value());
     EXPECT_TRUE(file::fs::is_empty(folder / "a" / "out"));
 }
 
