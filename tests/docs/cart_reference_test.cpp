@@ -296,10 +296,12 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
     constexpr std::string_view CART = R"({
         "arena": {"half_w": 12}, "arena": {"half_w": 14},
         "player": {"lives": "five", "skin": "none"},
-        "entities": [{"name": "Ann", "points": 500, "color": "orange", "at": [2, 3], "skin": "tigre"}],
+        "entities": [{"name": "Ann", "points": 500, "color": "orange", "at": [2, 3], "skin": "tigre", "count": 25}],
         "rules": ["Grüße aus\u00a0Köln!"],
-        "goal": "reach", "props": [{"kind": "doorway", "room": 1}], "interiors": [{}], "levels": {"title": "Night"},
-        "script": "function update(dt) if px() > 99 then spwan('Ann', 0, 0) end end"
+        "goal": "reach", "props": [{"kind": "doorway", "room": 1, "ink_strength": 2}], "interiors": [{}],
+        "levels": {"title": "Night"}, "sprites": "fish", "world": "canal_town", "weather": ["snow"], "share_id": "k7",
+        "logic": [{"when": "every", "do": "spawn", "what": "Ann"}, {"when": "collect", "of": "Anna", "do": "win"}],
+        "script": "function update(dt) if px() > 99 then spwan('Ann', 0, 0) spawn('Anne', 0, 0) end end"
     })";
     const std::vector<std::string> complaints = {
         "arena: stands here twice, and only the first one counts",
@@ -308,11 +310,18 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
         "entities[0].color: this is no colour",
         "entities[0].at: a list of places, as in [[2, 3]]",
         "entities[0].skin: there is no such skin",
+        "entities[0].count: 25 is beyond 0 to 24",
         "goal: an object, as in {...}",
+        "props[0].ink_strength: 2 is beyond 0 to 1",
         "levels: a list, as in [...]",
+        "sprites: an object, as in {...}",
+        "world: nobody reads this text",
+        "weather: an object, as in {...}",
         "rules[0]: the console can't write \"üßö\"",
+        "logic: no entity is called \"anna\"",
         "a doorway leads to room 1, which isn't there: they count from 0",
         "there is no function \"spwan\"",
+        "spawn: no entity is called \"Anne\"",
     };
     EXPECT_EQ(authors::check_cart(CART, 0), complaints);
 }
@@ -330,12 +339,22 @@ TEST(CartCheck, NamesThePlaceOfAMistakeInAScript) {
          "the function \"emit\" belongs to the kit, which this script lacks"},
         {R"("kit": true, "script": "function sign(x) end function update(dt) sign(1) end")",
          "the kit has its own \"sign\", which is called instead"},
+        {R"("kit": true, "levels": [{}, {"script": "function update(dt)\nchoice({'Bread'}, 1, 10, 10) end"}])",
+         "levels[1]: script: in the kit's \"choice\": ui_rect: expected finite number at 3"},
         {R"("type": "loop", "scene": {"script": ["x = 1", "y = 2"]})",
          "scene.script: one text, not a list of lines"},
     };
     for (const auto& [script, complaint] : cases) {
         EXPECT_EQ(authors::check_cart("{" + std::string(script) + "}", 1).at(0), complaint) << script;
     }
+}
+
+TEST(CartCheck, AcceptsWhatWorksInSomeStageOrIsTheAuthorsOwn) {
+    expect_no_complaint(R"({"entities": [{"name": "Ant"}], "modules": {"m": "function buzz() end function crawl() end"},
+        "script": "function update(dt) crawl() if px() > 99 then each('Bee') end end",
+        "levels": [{"entities": [{"name": "Bee"}], "script": "function update(dt) buzz() end"}]})", 1);
+    expect_no_complaint(R"({"script": "function spawn(x) hud(x) end pool = {}
+        function update(dt) spawn('a') pool.each = hud pool.each('b') end"})", 1);
 }
 
 TEST(CartReference, ShowsExamplesThatWork) {
@@ -347,12 +366,15 @@ TEST(CartReference, ShowsExamplesThatWork) {
 // The guide, and the games that it shows.
 TEST(CartGuide, HasNoMistakes) {
     const Document guide = authors::read_document(file::read_text(KEPLOW_DOCS "/carts.md").value());
+    JsonValue game = JsonObject(); // as a reader has it after each piece
     for (const authors::DocCode& code : guide.codes) {
         if (code.language != "json") continue;
-        // Pieces of one game, which stand in its arena.
-        const bool needs_arena = !code.text.starts_with('{') && !code.text.contains("\"arena\"");
-        const std::string arena = needs_arena ? "\"arena\": {\"half_w\": 20, \"half_h\": 15},\n" : "";
-        expect_no_complaint(as_cart(arena + code.text), 0);
+        const JsonValue piece = json::parse(as_cart(code.text)).value();
+        for (const JsonEntry& entry : piece.entries()) {
+            std::erase_if(game.make_object(), [&](const JsonEntry& old) { return old.key == entry.key; });
+            game.make_object().push_back(entry);
+        }
+        expect_no_complaint(json::write(game), 0);
     }
     size_t games = 0;
     for (const auto& entry : file::fs::directory_iterator(KEPLOW_DOCS "/carts")) {

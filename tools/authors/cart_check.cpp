@@ -1,6 +1,7 @@
 #include "tools/authors/cart_check.h"
 
 #include "engine/cart/cart_game.h"
+#include "engine/cart/play/play.h"
 #include "engine/cart/play/script_host.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/read/prelude.h"
@@ -35,8 +36,9 @@ std::string name_line(std::string_view error, std::string_view cart) {
 
 // --- Keys and words ---
 
-// Read by load_cart and load_zumlet, from the whole cart alone.
-constexpr std::string_view KEYS_OF_LOADERS = "type modules name";
+// Read from the whole cart alone: by load_cart and load_zumlet, and where creations are kept and shared.
+constexpr std::string_view OTHER_KEYS = "type modules name "
+                                        "cloud_id edits remix_of remix_of_id share_id thumb_png_b64 trace_id unsynced";
 
 bool has_unknown_word(std::string_view name, const ReaderWatch::Key& key) {
     const bool part_of_kind = name == "kind" && cart::prop_kind(key.word) != PropKind::box; // "fish_barrel" is a barrel
@@ -71,22 +73,28 @@ bool is_skin(std::string_view name, std::string_view path, const ReaderWatch::Ke
     return name == "like" || path.ends_with("skins") || (name == "skin" && !keys.contains("shirt"));
 }
 
-constexpr std::string_view LISTS[] = {"levels", "interiors", "entities", "props", "logic", "rules", "lines"};
+// A text or a list where the reader looks for an object's members, and the like: it finds nothing.
+std::string_view wrong_form(const JsonValue& value, const ReaderWatch::Forms& read) {
+    if (value.is_null() || (value.is_array() && read.list)) return "";
+    if (value.is_array() && read.text) return "one text, not a list of lines";
+    if (value.is_array()) return read.object ? "an object, as in {...}" : "";
+    if (read.list && !read.text && !read.object) return "a list, as in [...]";
+    if (!value.is_string() || value.text().empty() || read.text) return "";
+    if (read.object) return "an object, as in {...}";
+    return json::lenient_f64(value) || json::lenient_bool(value) ? "" : "nobody reads this text";
+}
 
-// An object, a list or a name in the wrong place or form, which the reader takes for nothing.
-std::string_view wrong_form(const ReaderWatch& watch, std::string_view name, std::string_view path,
-                            const JsonValue& value, const ReaderWatch::Keys& keys) {
+std::string_view wrong_value(const ReaderWatch& watch, std::string_view name, std::string_view path,
+                             const JsonValue& value, const ReaderWatch::Keys& keys) {
     if (is_bare_place(name, value, keys)) return "a list of places, as in [[2, 3]]";
-    if (!value.is_array() && !value.is_null() && std::ranges::find(LISTS, name) != std::end(LISTS))
-        return "a list, as in [...]";
-    if (name == "script" && path.ends_with("scene") && value.is_array()) return "one text, not a list of lines";
-    if (!value.is_string() || value.text().empty()) return "";
-    if (is_skin(name, path, keys)) {
+    if (value.is_string() && !value.text().empty() && is_skin(name, path, keys)) {
         const bool known = skin::builtin_skin_text(value.text()) || text::lower(value.text()) == "none";
         return known ? "" : "there is no such skin";
     }
-    const bool unused = keys.at(text::lower(name)).word.empty() && watch.asked_texts.contains(&value);
-    return unused ? "an object, as in {...}" : "";
+    const ReaderWatch::Key& key = keys.at(text::lower(name));
+    if (key.is_no_colour || !key.limits.empty()) return ""; // find_misread knows better
+    const auto read = watch.forms.find(&value);
+    return wrong_form(value, read == watch.forms.end() ? ReaderWatch::Forms() : read->second);
 }
 
 void find_unread(const ReaderWatch& watch, const JsonValue& value, const std::string& path, Complaints& complaints) {
@@ -105,9 +113,9 @@ void find_unread(const ReaderWatch& watch, const JsonValue& value, const std::st
                     complaints.push_back(text::format("{}: nobody knows the word \"{}\"", here, key->second.word));
                 }
                 find_misread(here, entry.value, key->second, complaints);
-                const std::string_view wrong = wrong_form(watch, name, path, entry.value, asked->second);
+                const std::string_view wrong = wrong_value(watch, name, path, entry.value, asked->second);
                 if (!wrong.empty()) complaints.push_back(text::format("{}: {}", here, wrong));
-            } else if (!path.empty() || !cart::is_one_of(name, KEYS_OF_LOADERS)) {
+            } else if (!path.empty() || !cart::is_one_of(name, OTHER_KEYS)) {
                 complaints.push_back(text::format("{}: nobody reads this", here));
                 continue;
             }
@@ -145,6 +153,13 @@ void find_gaps(const JsonValue& value, const std::string& path, bool shown, Comp
     }
 }
 
+// In the stage or its rooms. Rules keep names in small letters.
+bool has_entity_of_rule(const CartRecord& stage, std::string_view name) {
+    const auto is_it = [name](const CartEntity& entity) { return text::lower(entity.name) == name; };
+    const auto has_it = [name](const CartRecord& room) { return has_entity_of_rule(room, name); };
+    return std::ranges::any_of(stage.entities, is_it) || std::ranges::any_of(stage.interiors, has_it);
+}
+
 void find_idle_rules(const CartRecord& record, Complaints& complaints) {
     const std::set<std::string, std::less<>> actions = rule_actions();
     for (const CartRule& rule : record.rules) {
@@ -152,6 +167,10 @@ void find_idle_rules(const CartRecord& record, Complaints& complaints) {
             complaints.push_back(text::format("no rule waits for \"{}\"", rule.event));
         }
         if (!actions.contains(rule.action)) complaints.push_back(text::format("no rule can \"{}\"", rule.action));
+        for (const std::string_view name : {rule.target, rule.subject}) {
+            if (name.empty() || has_entity_of_rule(record, name)) continue;
+            complaints.push_back(text::format("logic: no entity is called \"{}\"", name));
+        }
     }
 }
 
@@ -190,12 +209,16 @@ void find_idle_functions(std::string_view script, Complaints& complaints) {
     constexpr std::string_view CALLED_BY_CONSOLE = "start update bake draw";
     const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
     if (!tokens) return; // whoever compiles it says why
+    std::set<std::string> made;
+    std::set<std::string> used{tokens->front().text};
     for (size_t i = 1; i < tokens->size(); ++i) {
         const ScriptToken& name = (*tokens)[i];
-        if ((*tokens)[i - 1].text != "function" || name.kind != ScriptToken::Kind::Name) continue;
-        const auto uses = std::ranges::count(*tokens, name.text, &ScriptToken::text);
-        if (uses > 1 || cart::is_one_of(name.text, CALLED_BY_CONSOLE)) continue;
-        complaints.push_back(text::format("nobody calls the function \"{}\"", name.text));
+        const bool is_made = (*tokens)[i - 1].text == "function" && name.kind == ScriptToken::Kind::Name;
+        (is_made ? made : used).insert(name.text);
+    }
+    for (const std::string& name : made) {
+        if (used.contains(name) || cart::is_one_of(name, CALLED_BY_CONSOLE)) continue;
+        complaints.push_back(text::format("nobody calls the function \"{}\"", name));
     }
 }
 
@@ -207,20 +230,33 @@ bool is_console_function(const std::string& name) {
 
 bool is_kit_function(const std::string& name) { return cart::SCRIPT_PRELUDE.contains("function " + name + "("); }
 
+// The names in a script, but for those of a table's fields.
+struct ScriptNames {
+    std::set<std::string> called;
+    std::set<std::string> known; // whatever is more than called may hold a function of the author's
+};
+
+bool is_field(std::span<const ScriptToken> tokens, size_t i) {
+    return i > 0 && (tokens[i - 1].text == "." || tokens[i - 1].text == ":");
+}
+
+ScriptNames names_in(std::span<const ScriptToken> tokens) {
+    ScriptNames names;
+    for (size_t i = 0; i + 1 < tokens.size(); ++i) {
+        if (tokens[i].kind != ScriptToken::Kind::Name || is_field(tokens, i)) continue;
+        const bool is_made = i > 0 && tokens[i - 1].text == "function";
+        const bool is_call = tokens[i + 1].text == "(" && !is_made;
+        (is_call ? names.called : names.known).insert(tokens[i].text);
+    }
+    return names;
+}
+
 // "spwan(...)" stops the script, but only where it comes by.
 void find_unknown_calls(std::string_view script, bool has_kit, Complaints& complaints) {
     const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
     const Result<ScriptProgram> program = script::compile(script, {});
     if (!tokens || !program) return;
-    std::set<std::string> called;
-    std::set<std::string> known; // whatever is more than called may hold a function
-    for (size_t i = 0; i + 1 < tokens->size(); ++i) {
-        const ScriptToken& name = (*tokens)[i];
-        const std::string_view before = i > 0 ? std::string_view((*tokens)[i - 1].text) : "";
-        if (name.kind != ScriptToken::Kind::Name || before == "." || before == ":") continue;
-        const bool is_call = (*tokens)[i + 1].text == "(" && before != "function";
-        (is_call ? called : known).insert(name.text);
-    }
+    const auto [called, known] = names_in(*tokens);
     for (const std::string& name : called) {
         const bool is_global = program->globals.contains(name); // no keyword
         if (!is_global || known.contains(name) || is_console_function(name)) continue;
@@ -243,9 +279,31 @@ void find_replaced_functions(std::string_view script, Complaints& complaints) {
     }
 }
 
+// In any stage: they may share a script.
+bool has_entity(const CartRecord& cart, std::string_view name) {
+    const auto has_it = [name](const CartRecord& level) { return has_entity(level, name); };
+    return cart::find_entity(cart, name) || std::ranges::any_of(cart.levels, has_it);
+}
+
+// each('Mtoh') stops the script, but only where it comes by.
+void find_unknown_entities(std::string_view script, const CartRecord& cart, Complaints& complaints) {
+    const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
+    if (!tokens) return;
+    const std::set<std::string> known = names_in(*tokens).known;
+    std::set<std::string> found;
+    for (size_t i = 0; i + 3 < tokens->size(); ++i) {
+        const std::span call(&(*tokens)[i], 4); // such as: each ( 'Moth' )
+        const std::string& function = call[0].text;
+        if ((function != "each" && function != "spawn") || known.contains(function) || is_field(*tokens, i)) continue;
+        const bool is_text = call[1].text == "(" && call[2].kind == ScriptToken::Kind::String && call[3].text != "..";
+        if (!is_text || has_entity(cart, call[2].text)) continue;
+        found.insert(text::format("{}: no entity is called \"{}\"", function, call[2].text));
+    }
+    complaints.insert(complaints.end(), found.begin(), found.end());
+}
+
 void check_script(std::string_view script, bool has_kit, Complaints& complaints) {
     find_gaps_of_script(script, complaints);
-    find_idle_functions(script, complaints);
     find_unknown_calls(script, has_kit, complaints);
     if (has_kit) find_replaced_functions(script, complaints);
 }
@@ -297,11 +355,11 @@ std::string find_error(CartGame& game, const JsonValue& cart) {
     if (!drawing_failed && !game.custom_error) return "";
     std::string message = drawing_failed ? *game.scene->last_error : *game.custom_error;
     if (!message.starts_with("line ")) message = name_line_of_start(game, message);
-    const bool is_own = game.stage == 0; // levels may have another script
-    return "script: " + (is_own ? name_place(cart, game.record.script, message) : message);
+    return "script: " + name_place(cart, game.record.script, message);
 }
 
 void play(const JsonValue& cart, CartRecord record, int frames, Complaints& complaints) {
+    if (frames == 0) return;
     CartGame game(std::move(record));
     RenderContext context(0, 1.3F, -0.12F);
     Synth synth;
@@ -317,6 +375,42 @@ void play(const JsonValue& cart, CartRecord record, int frames, Complaints& comp
     if (!error.empty()) complaints.push_back(std::move(error));
 }
 
+// --- Stages ---
+
+void check_stage(const JsonValue& stage, const CartRecord& cart, Complaints& complaints) {
+    const std::string script = own_script(stage);
+    check_script(script, json::is_true(json::get(stage, "kit")), complaints);
+    find_unknown_entities(script, cart, complaints);
+}
+
+// A module may have functions that only a level calls.
+std::string scripts_of_all_stages(const JsonValue& cart) {
+    std::string scripts = own_script(cart);
+    for (const JsonValue& level : json::get(cart, "levels").items()) scripts += "\n" + own_script(level);
+    return scripts;
+}
+
+JsonValue with_scripts_of(const JsonValue& cart, JsonValue level) {
+    for (const char* const key : {"script", "modules", "kit"}) {
+        if (json::get(level, key).is_null()) level.make_object().push_back({key, json::get(cart, key)});
+    }
+    return level;
+}
+
+void check_levels(const JsonValue& cart, const CartRecord& record, int frames, Complaints& complaints) {
+    for (size_t i = 0; i < record.levels.size(); ++i) {
+        const JsonValue level = with_scripts_of(cart, json::at(json::get(cart, "levels"), i));
+        Complaints found;
+        find_idle_rules(record.levels[i], found);
+        check_stage(level, record, found);
+        play(level, record.levels[i], frames, found);
+        for (const std::string& complaint : found) {
+            const bool is_shared = std::ranges::find(complaints, complaint) != complaints.end();
+            if (!is_shared) complaints.push_back(text::format("levels[{}]: {}", i, complaint));
+        }
+    }
+}
+
 } // namespace
 
 std::vector<std::string> check_cart(std::string_view text, int frames) {
@@ -325,8 +419,9 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
     Complaints complaints;
     CartRecord record;
     {
-        const ReaderWatch watch;
+        ReaderWatch watch;
         record = cart::read_cart(*json);
+        watch.stop();
         find_unread(watch, *json, "", complaints);
     }
     find_gaps(*json, "", false, complaints);
@@ -335,15 +430,19 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
     if (record.scene && !record.loop && !record.custom) {
         complaints.emplace_back("scene: hides a game's player and entities; it belongs into a \"loop\"");
     }
-    const bool has_kit = json::is_true(json::get(*json, "kit"));
-    check_script(own_script(*json), has_kit, complaints);
-    check_script(json::get(json::get(*json, "scene"), "script").text(), false, complaints);
+    find_idle_functions(scripts_of_all_stages(*json), complaints);
+    check_stage(*json, record, complaints);
+    const std::string_view scene_script = json::get(json::get(*json, "scene"), "script").text();
+    find_idle_functions(scene_script, complaints);
+    check_script(scene_script, false, complaints);
     Result<CartRecord> loaded = record.loop ? cart::load_zumlet(text) : cart::load_cart(text);
     if (!loaded) {
         complaints.push_back("cart: " + name_place(*json, record.script, loaded.error()));
-    } else if (frames > 0) {
-        play(*json, std::move(*loaded), frames, complaints);
+        return complaints;
     }
+    loaded->levels.clear(); // each is played by itself
+    play(*json, std::move(*loaded), frames, complaints);
+    check_levels(*json, record, frames, complaints);
     return complaints;
 }
 

@@ -18,7 +18,7 @@
 #include <vector>
 
 struct ReaderWatch {
-    // What a number becomes that isn't there, and what others are cut to.
+    // What a number becomes that isn't there (NaN: nothing), and what others are cut to.
     struct Limits {
         float other = 0;
         float min = 0;
@@ -32,11 +32,16 @@ struct ReaderWatch {
         std::string word;           // that was looked for in a table, if it holds one
         bool word_known = false;
     };
+    struct Forms { // as which a value was read, whatever it is
+        bool text = false;
+        bool list = false;
+        bool object = false;
+    };
     using Keys = std::map<std::string, Key, std::less<>>;
     using Names = std::set<std::string, std::less<>>;
 
     std::map<const JsonValue*, Keys> objects;
-    std::set<const JsonValue*> asked_texts;          // that are no objects, though keys were looked for in them
+    std::map<const JsonValue*, Forms> forms;
     std::map<std::string, Names, std::less<>> words; // each with the words that it was compared with
     Names options;                                   // names that drawing verbs look for in their tables
 
@@ -45,6 +50,7 @@ struct ReaderWatch {
     ~ReaderWatch();
     ReaderWatch(const ReaderWatch&) = delete;
     ReaderWatch& operator=(const ReaderWatch&) = delete;
+    void stop(); // before others look at the cart
 
     // The last key that was looked for, and what stood there.
     Key* last_key = nullptr;

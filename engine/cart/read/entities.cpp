@@ -211,9 +211,9 @@ std::vector<Vec3> read_positions(const CartRecord& record, const JsonValue& valu
 }
 
 // A scripted cart may define entities that only its script brings into play.
-uint32_t read_count(const CartReader& reader, const JsonValue& value, uint32_t usual, size_t places) {
+uint32_t read_count(const CartReader& reader, const JsonValue& entity, uint32_t usual, size_t places) {
     const uint32_t least = reader.inherited("script").is_null() ? 1 : 0;
-    return std::max(lenient_int<uint32_t>(value, usual, least, 24), static_cast<uint32_t>(places));
+    return std::max(lenient_int<uint32_t>(json::get(entity, "count"), usual, least, 24), static_cast<uint32_t>(places));
 }
 
 float read_speed(const JsonValue& value, const CartEntity& entity) {
@@ -253,7 +253,7 @@ CartEntity read_entity(CartReader& reader, const JsonValue& value) {
     entity.name = clean_text(json::get(value, "name"), 16, "Thing");
     entity.say = clean_text(json::get(value, "say"), 140, "");
     entity.positions = read_positions(reader.record, value);
-    entity.count = read_count(reader, json::get(value, "count"), usual.count, entity.positions.size());
+    entity.count = read_count(reader, value, usual.count, entity.positions.size());
     entity.move = read_word(json::get(value, "move"), MOVES, is_foe ? MoveKind::wander : MoveKind::still);
     entity.speed = read_speed(json::get(value, "speed"), entity);
     entity.respawn = is_true(json::get(value, "respawn"));
