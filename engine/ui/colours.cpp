@@ -71,7 +71,7 @@ void set_theme_index(uint32_t index) { active_theme.store(index % THEMES.size(),
 
 uint32_t theme_colour(uint32_t colour) {
     const uint32_t theme = theme_index();
-    if (theme == 0 || (on_picture && !is_dark(THEMES[theme].colours[0]))) return colour;
+    if (theme == 0 || (on_picture && (colour == WHITE || !is_dark(THEMES[theme].colours[0])))) return colour;
     if (colour == CARD_SHADE) colour = CARD;
     const auto& known = THEMES[0].colours;
     const auto slot = std::ranges::find(known, colour);

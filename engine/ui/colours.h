@@ -54,8 +54,8 @@ private:
     uint32_t before_;
 };
 
-// For what stands on a picture and not on a panel: as long as this lives, its thread draws without a theme that is made
-// for dark panels, whose light ink and dark white would vanish there.
+// For what stands on a picture and not on a panel. As long as this lives, its thread draws without a theme that is made
+// for dark panels, whose light ink would vanish there; and white stays the white of paper, in which words are outlined.
 class OnPicture {
 public:
     OnPicture();

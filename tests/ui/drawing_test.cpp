@@ -139,11 +139,12 @@ TEST(UiDraw, ThemesExchangeTheKnownColoursOnly) {
     EXPECT_EQ(ui::theme_index(), 0U);
 }
 
-TEST(UiDraw, ADarkThemeKeepsItsLightInkOffPictures) {
+TEST(UiDraw, NoThemeBringsLightInkOrAnotherWhiteOntoPictures) {
     for (const auto& [theme, ink] : {std::pair{3U, 0xFF3C2C16}, {5U, ui::INK}}) {
         const ui::ThemeScope scope(theme);
         const ui::OnPicture colours;
         EXPECT_EQ(ui::theme_colour(ui::INK), ink);
+        EXPECT_EQ(ui::theme_colour(ui::WHITE), ui::WHITE);
     }
 }
 

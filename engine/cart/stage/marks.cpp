@@ -77,6 +77,7 @@ std::optional<WorldWords::Corner> WorldWords::take_place(std::string_view word, 
 void WorldWords::write(const Popup& word, Vec2 at) {
     const std::optional<Corner> corner = take_place(word.text, at);
     if (!corner) return;
+    const ui::OnPicture colours;
     font::draw_text(canvas_, corner->left, corner->row, word.text, word.colour, ui::outline_of(word.colour));
 }
 

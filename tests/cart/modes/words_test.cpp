@@ -2,6 +2,7 @@
 #include "engine/cart/read/load.h"
 #include "engine/cart/stage/marks.h"
 #include "engine/render/colour.h"
+#include "engine/ui/colours.h"
 
 #include <gtest/gtest.h>
 
@@ -42,6 +43,16 @@ TEST(Words, ThatRiseSideBySideDontChangePlaces) {
         words.write({.text = "HIT", .colour = SECOND}, {190, row - 0.3F});
         EXPECT_NEAR(top_of(canvas, FIRST) - top_of(canvas, SECOND), 10, 1) << row;
     }
+}
+
+TEST(Words, HaveTheSameOutlineInAllMenuThemes) {
+    const auto written = [](uint32_t theme) {
+        const ui::ThemeScope scope(theme);
+        Canvas canvas;
+        cart::WorldWords(canvas, {}).write({.text = "+10", .colour = colour::pixel(40, 30, 60)}, {180, 140});
+        return canvas;
+    };
+    for (const uint32_t theme : {1U, 5U}) EXPECT_EQ(written(theme), written(0)) << theme;
 }
 
 TEST(Words, OfACourierDontChangePlaces) {
