@@ -49,6 +49,7 @@ uint32_t chip_colour(uint32_t colour, const Inks& inks) {
     case BLUE: return 0xFFE0A268;
     case RED: return 0xFF5262EC;
     case INK: return PANEL;
+    case BROWN: return 0xFF2494D6; // gold
     default: break;
     }
     return light_of(colour) < ENOUGH ? colour::blend(colour, PANEL, 128) : colour;
@@ -57,6 +58,7 @@ uint32_t chip_colour(uint32_t colour, const Inks& inks) {
 void draw_pips(Canvas& canvas, int y, const StatusChip& chip, uint32_t colour, const Inks& inks) {
     int x = first_pip(chip);
     for (uint32_t pip = 0; pip < chip.pips && x < FRAME_WIDTH; ++pip, x += PIP_STEP) {
+        fill_rect(canvas, x - 1, y, 6, 6, inks.paper); // as the letters have
         fill_rect(canvas, x, y + 1, 4, 4, pip < chip.filled_pips ? colour : inks.empty_pip);
     }
 }

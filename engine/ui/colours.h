@@ -33,6 +33,7 @@ inline constexpr uint32_t BLUE = 0xFF6D4927;               // values, subtitles,
 inline constexpr uint32_t RED = 0xFF2B39B5;                // rows that leave or destroy
 inline constexpr uint32_t CARD = 0xFFD4DEE2;
 inline constexpr uint32_t CARD_SHADE = 0xFFCAD4D8;         // the other themes have one colour for both cards
+inline constexpr uint32_t BROWN = 0xFF10649C;              // waves; no theme exchanges it
 
 extern const std::array<UiTheme, 8> THEMES;
 

@@ -5,6 +5,7 @@
 #include "engine/base/table.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/roguelike.h"
+#include "engine/ui/colours.h"
 
 #include <algorithm>
 #include <array>
@@ -14,7 +15,6 @@ namespace {
 
 constexpr uint32_t BLUE = 0xFF6D4927;
 constexpr uint32_t RED = 0xFF2B39B5;
-constexpr uint32_t WAVE_CHIP = 0xFF10649C;
 constexpr uint32_t STAGE_CHIP = 0xFF609848;
 constexpr uint32_t BEST_CHIP = 0xFF3E5C76;
 
@@ -66,7 +66,7 @@ std::vector<StatusChip> chips_of(const CartGame& game) {
         const uint32_t percent = game.wave_state.wave_points;
         const bool raised = record.wave_mode == WaveMode::arcade && percent > 100;
         const std::string wave = text::format("WAVE {}", game.wave);
-        chips.push_back(chip(raised ? text::format("{} {}%", wave, percent) : wave, WAVE_CHIP));
+        chips.push_back(chip(raised ? text::format("{} {}%", wave, percent) : wave, ui::BROWN));
     } else if (game.stages.size() >= 2) {
         chips.push_back(chip(text::format("S{}/{}", game.stage + 1, game.stages.size()), STAGE_CHIP));
     }

@@ -102,11 +102,14 @@ TEST(Rules, WrapIntoNumberedParagraphs) {
 }
 
 TEST(Rules, StatusStaysReadableOnAnyPaperAndPicture) {
-    const StatusLine status{{{"Ink", "", ui::INK, UINT32_MAX, 1}, {"Keys", "two", ui::BLUE}}, "Find the gate", {}};
-    for (const auto& [paper, ink, blue, footer] :
-         {std::array{LIGHT_PAPER, ui::INK, ui::BLUE, ui::GREY},
-          {DARK_PAPER, ui::PANEL, 0xFFE0A268, 0xFFAEB6BA},
-          {NO_PAPER, ui::PANEL, 0xFFE0A268, ui::PICTURE_TEXT}}) {
+    const StatusLine status{{{"Ink", "", ui::INK, UINT32_MAX, 1}, {"Keys", "two", ui::BLUE}, {"WAVE 1", "", ui::BROWN}},
+                            "Find the gate",
+                            {}};
+    constexpr uint32_t GOLD = 0xFF2494D6;
+    for (const auto& [paper, ink, blue, wave, footer] :
+         {std::array{LIGHT_PAPER, ui::INK, ui::BLUE, ui::BROWN, ui::GREY},
+          {DARK_PAPER, ui::PANEL, 0xFFE0A268, GOLD, 0xFFAEB6BA},
+          {NO_PAPER, ui::PANEL, 0xFFE0A268, GOLD, ui::PICTURE_TEXT}}) {
         Canvas canvas = on_paper(paper), in_dark_theme = canvas;
         ui::draw_rules_overlay(canvas, "Castle", {}, status, true, false);
         {
@@ -115,9 +118,11 @@ TEST(Rules, StatusStaysReadableOnAnyPaperAndPicture) {
         }
         EXPECT_EQ(in_dark_theme, canvas);
         EXPECT_TRUE(shows(canvas, 11, 8, "Ink", ink));
-        EXPECT_EQ(canvas.at(34, 9), ink); // the first pip
+        EXPECT_EQ(canvas.at(34, 9), ink); // the first pip, with its rim
+        EXPECT_EQ(canvas.at(33, 9), paper == NO_PAPER ? ui::PICTURE_OUTLINE : paper);
         EXPECT_TRUE(shows(canvas, 11, 18, "Keys", blue));
         EXPECT_TRUE(shows(canvas, 10, 28, "two", footer));
+        EXPECT_TRUE(shows(canvas, 11, 38, "WAVE 1", wave));
         EXPECT_TRUE(shows(canvas, 10, 266, "Find the gate", footer));
         EXPECT_TRUE(shows(canvas, 351 - 6 * 5, 266, "♪ off", footer));
     }
