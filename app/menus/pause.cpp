@@ -55,7 +55,7 @@ std::string heading(std::string_view title) {
 void draw_heading(Canvas& canvas, int y, const PauseMenu& menu) {
     const bool live = menu.live == 1;
     draw_bold_text(canvas, 46, y + 8, heading(menu.title), INK);
-    draw_right_text(canvas, GAME_MENU_RIGHT, y + 8, live ? "LIVE" : "PAUSED", live ? GREEN : GREY);
+    draw_right_text(canvas, GAME_MENU_RIGHT, y + 8, live ? "LIVE" : "PAUSED", live ? green_on_panel(GREEN) : GREY);
     font::draw_text(canvas, 46, y + 20, text::fit_width(menu.subtitle, 263), BLUE);
 }
 
@@ -93,7 +93,7 @@ std::vector<AppPauseItem> app_pause_items(bool has_save_game, bool state_slots, 
     std::vector<AppPauseItem> items{{"Resume Game", PauseAction::Resume, INK}};
     if (state_slots) items.push_back({"Save States (Slots 1-4)", PauseAction::SaveStates, BLUE});
     if (has_save_game) {
-        items.push_back({"Save Game", PauseAction::SaveGame, GREEN});
+        items.push_back({"Save Game", PauseAction::SaveGame, green_on_panel(GREEN)});
         items.push_back({"Reset Save (New Game)", PauseAction::ResetSave, RED});
     }
     items.push_back({"Restart Game", PauseAction::Restart, INK});
@@ -105,7 +105,7 @@ std::vector<AppPauseItem> app_pause_items(bool has_save_game, bool state_slots, 
 }
 
 void draw_app_pause_menu(Canvas& canvas, std::string_view title, uint32_t selected, bool has_save_game,
-                         bool state_slots, std::string_view message, std::string_view exit_label) {
+                         bool state_slots, std::string_view message, std::string_view exit_label, bool failed) {
     const std::vector<AppPauseItem> items = app_pause_items(has_save_game, state_slots, exit_label);
     const int height = ROW_STEP * static_cast<int>(items.size()) + (message.empty() ? 44 : 56);
     const int top = (FRAME_HEIGHT - height) / 2;
@@ -119,7 +119,8 @@ void draw_app_pause_menu(Canvas& canvas, std::string_view title, uint32_t select
         font::draw_text(canvas, 74, y, marked(items[i].label, i == selected),
                         row_colour(items[i].colour, i == selected));
     }
-    font::draw_text(canvas, 76, top + height - 26, text::fit_width(message, 209), GREEN);
+    font::draw_text(canvas, 76, top + height - 26, text::fit_width(message, 209),
+                    failed ? RED : green_on_panel(GREEN));
     draw_button_hints(canvas, top + height - 14, APP_MENU_HINTS, GREY);
 }
 

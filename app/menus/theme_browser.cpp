@@ -19,17 +19,17 @@ struct State {
 };
 
 State state_of(const ThemePackInfo& pack, const ThemePackPage& page) {
-    if (page.active) return {"★ In /Themes and currently active", INSTALLED};
+    if (page.active) return {"★ In /Themes and currently active", green_on_panel(INSTALLED)};
     if (page.installed) return {"✓ In /Themes · apply it from the Themes menu", BLUE};
     return {pack.path ? "Theme pack · A copies it to /Themes" : "Pack files missing from app folder", RED};
 }
 
-void draw_message(Canvas& canvas, std::string_view text) {
+void draw_message(Canvas& canvas, std::string_view text, uint32_t colour) {
     // Errors name paths, and centred they would lose their beginning.
     const std::string message = text::fit_width(text, 335);
     const int width = font::text_width(message);
     draw_panel(canvas, (FRAME_WIDTH - 20 - width) / 2, 220, width + 20, 17, 3, 2, PANEL);
-    draw_centred_text(canvas, 0, FRAME_WIDTH, 224, message, INSTALLED);
+    draw_centred_text(canvas, 0, FRAME_WIDTH, 224, message, colour);
 }
 
 } // namespace
@@ -43,7 +43,7 @@ void draw_theme_pack_browser(Canvas& canvas, const ThemePackInfo& pack, const Th
     draw_centred_text(canvas, 0, FRAME_WIDTH, 26, state.text, state.colour);
     draw_centred_text(canvas, 0, FRAME_WIDTH, 39, text::fit_width(pack.description, 311), GREY);
 
-    if (!page.message.empty()) draw_message(canvas, page.message);
+    if (!page.message.empty()) draw_message(canvas, page.message, page.failed ? RED : green_on_panel(INSTALLED));
     draw_panel(canvas, 10, 255, 340, 20, 3, 2, PANEL);
     draw_button_hints(canvas, 261, HINTS, INK);
 }

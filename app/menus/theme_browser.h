@@ -16,6 +16,7 @@ struct ThemePackPage {
     bool active = false;        // the handheld's menu uses this pack now
     bool installed = false;     // it is in the handheld's Themes folder
     std::string_view message{}; // may be empty
+    bool failed = false;        // which the message tells
 };
 void draw_theme_pack_browser(Canvas& canvas, const ThemePackInfo& pack, const ThemePackPage& page);
 

@@ -65,6 +65,7 @@ struct ThemePage {
     uint32_t pack_index = 0;
     std::optional<Canvas> pack_preview; // none: the theme is drawn live, or has no preview
     std::string pack_message;
+    bool copy_failed = false; // which the message tells
     float theme_clock = 0;
 };
 

@@ -40,6 +40,7 @@ void move_menu_row(App& app, uint32_t& row, uint32_t rows, const Buttons& button
 }
 
 constexpr std::string_view GIVE_UP = "Give up this game? Press A again";
+constexpr std::string_view SAVE_ERROR = "Save error"; // begins every message of one
 
 // Both give false while the player hasn't answered.
 bool restart(App& app) {
@@ -144,7 +145,7 @@ std::string reason(const SaveError& error) {
     return error.kind == SaveError::Kind::Io ? error.system_text : error.message();
 }
 
-std::string save_failure(const SaveError& error) { return text::format("Save error: {}", reason(error)); }
+std::string save_failure(const SaveError& error) { return text::format("{}: {}", SAVE_ERROR, reason(error)); }
 
 void save_by_menu(App& app) {
     const SaveResult<> saved = save::write_game_save(app.data, current_game(app));
@@ -195,7 +196,8 @@ void update_pause_menu(App& app, const Buttons& buttons) {
 void draw_pause_menu(App& app) {
     const Game& game = current_game(app);
     ui::draw_app_pause_menu(app.ctx.frame_colour, game.title(), app.pause_row, game.has_save_game(),
-                            game.has_state_slots(), app.pause_message, exit_label(app));
+                            game.has_state_slots(), app.pause_message, exit_label(app),
+                            app.pause_message.starts_with(SAVE_ERROR));
 }
 
 // --- Save states ---

@@ -43,6 +43,7 @@ void copy_pack(App& app) {
     } else {
         app.theme_page.pack_message = text::format("Copy failed: {}", reason_of(copied.error()));
     }
+    app.theme_page.copy_failed = !copied;
     menu_sounds::play(app.synth, copied ? COPIED : COPY_FAILED);
 }
 
@@ -107,7 +108,8 @@ void draw_theme_page(App& app) {
                                  .count = static_cast<uint32_t>(app.theme_packs.size()),
                                  .active = app.active_theme == pack.folder,
                                  .installed = app.pack_installed[page.pack_index],
-                                 .message = page.pack_message});
+                                 .message = page.pack_message,
+                                 .failed = page.copy_failed});
 }
 
 } // namespace app

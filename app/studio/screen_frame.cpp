@@ -218,7 +218,7 @@ void draw_picture(Canvas& canvas, int x, int y, int width, std::span<const uint3
 std::optional<SpeedBadge> speed_badge(std::string_view verdict) {
     if (verdict == "ok") return SpeedBadge{"Runs OK", ORANGE};
     if (verdict == "slow") return SpeedBadge{"Runs slow", ui::RED};
-    if (verdict == "smooth") return SpeedBadge{"Runs smooth", LEAF_GREEN};
+    if (verdict == "smooth") return SpeedBadge{"Runs smooth", ui::green_on_panel(LEAF_GREEN)};
     return std::nullopt;
 }
 

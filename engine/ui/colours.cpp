@@ -15,11 +15,11 @@ const std::array<UiTheme, 8> THEMES{{
     {"Handheld Shell",
      {0xFF143A18, 0xFF68EAC8, 0xFF50D8BA, 0xFF40D0B0, 0xFF1E481C, 0xFF2C6C38,
       0xFF24623E, 0xFF3AB28C, 0xFF78F6E2, 0xFF246225, 0xFF2B39B5, 0xFF3CC0A0},
-     0xFF58DCBE},
+     0xFF58DCBE, true},
     {"Four-Shade LCD",
      {0xFF0E340C, 0xFF3CE8C8, 0xFF1CD0AA, 0xFF1CCCA4, 0xFF0E340C, 0xFF20602C,
       0xFF20602C, 0xFF18AA82, 0xFF3CE8C8, 0xFF20602C, 0xFF0E340C, 0xFF18BE96},
-     0xFF20D6B0},
+     0xFF20D6B0, true},
     {"Harbour Morning",
      {0xFF3C2C16, 0xFFF6FAF8, 0xFFE8F0E2, 0xFFEAF2EA, 0xFF6A6A18, 0xFF888C3C,
       0xFF78705A, 0xFFCDD2BE, 0xFF28D6FA, 0xFF7C4A12, 0xFF2B39B5, 0xFFDCE2D6},
@@ -82,6 +82,8 @@ OnPicture::OnPicture() : before_(std::exchange(on_picture, true)) {}
 OnPicture::~OnPicture() { on_picture = before_; }
 
 uint32_t wash_colour() { return THEMES[theme_index()].wash; }
+
+uint32_t green_on_panel(uint32_t green) { return THEMES[theme_index()].green_panels ? BLUE : green; }
 
 std::optional<uint32_t> paper_under(const Canvas& canvas, int x, int y, int width, std::optional<uint32_t> background) {
     constexpr int HEIGHT = 7, STEP = 2; // every second pixel of a line of text tells enough

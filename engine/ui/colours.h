@@ -16,6 +16,7 @@ struct UiTheme {
     std::string_view name;
     std::array<uint32_t, 12> colours; // in place of ui::INK to ui::CARD, in their order
     uint32_t wash = 0;                // pales the picture behind a dialog
+    bool green_panels = false;
 };
 
 namespace ui {
@@ -43,6 +44,8 @@ void set_theme_index(uint32_t index);
 // The active theme's colour for one of theme 0.
 uint32_t theme_colour(uint32_t colour);
 uint32_t wash_colour();
+// The colour of green words on a panel. In themes with green panels it is BLUE, which they make a dark green.
+uint32_t green_on_panel(uint32_t green);
 
 // Another theme for as long as this lives: tools draw in theme 0, whatever the player has chosen.
 class ThemeScope {

@@ -255,6 +255,9 @@ TEST(ThemeBrowser, TellsWhereThePackIs) {
     ui::draw_theme_pack_browser(canvas, pack, {.count = 1, .message = "Copied"});
     EXPECT_TRUE(shows_centred(canvas, 39, std::string(50, 'd') + "..", ui::GREY));
     EXPECT_TRUE(shows_centred(canvas, 224, "Copied", 0xFF44862E));
-    ui::draw_theme_pack_browser(canvas, pack, {.count = 1, .message = std::string(57, 'm')});
-    EXPECT_TRUE(shows_centred(canvas, 224, std::string(54, 'm') + "..", 0xFF44862E));
+    const ui::ThemeScope green_panels(2);
+    ui::draw_theme_pack_browser(canvas, pack, {.count = 1, .message = "Copied"});
+    EXPECT_TRUE(shows_centred(canvas, 224, "Copied", ui::BLUE));
+    ui::draw_theme_pack_browser(canvas, pack, {.count = 1, .message = std::string(57, 'm'), .failed = true});
+    EXPECT_TRUE(shows_centred(canvas, 224, std::string(54, 'm') + "..", ui::RED));
 }

@@ -210,7 +210,7 @@ TEST_F(Play, TellsWhenLeavingDidNotSave) {
     break_saving();
     choose(PauseAction::Quit);
     EXPECT_FALSE(app.quit);
-    EXPECT_EQ(app.pause_message, "Save error! A again quits unsaved");
+    EXPECT_TRUE(shows(app.ctx.frame_colour, 76, 209, "Save error! A again quits unsaved", ui::RED));
     choose(PauseAction::Quit);
     EXPECT_TRUE(app.quit);
     choose(PauseAction::Exit);

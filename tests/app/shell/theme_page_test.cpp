@@ -27,6 +27,7 @@ TEST_F(ThemePageTest, CopiesThePackThatItShows) {
     EXPECT_EQ(app.theme_page.pack_index, 1);
     press(&HeldButtons::a);
     EXPECT_EQ(app.theme_page.pack_message, "Copied to Themes/Dusk");
+    EXPECT_FALSE(app.theme_page.copy_failed);
     EXPECT_EQ(app.pack_installed, (std::vector{false, true}));
     press(&HeldButtons::r1);
     EXPECT_EQ(app.theme_page.pack_index, 0);
@@ -35,6 +36,7 @@ TEST_F(ThemePageTest, CopiesThePackThatItShows) {
     app.theme_packs[0].path = folder / "gone";
     press(&HeldButtons::a);
     EXPECT_EQ(app.theme_page.pack_message, "Copy failed: No such file or directory");
+    EXPECT_TRUE(app.theme_page.copy_failed);
 
     press(&HeldButtons::b);
     EXPECT_EQ(app.mode, AppMode::Home);
