@@ -166,10 +166,10 @@ void load_graphics_settings(const fs::path& data) {
     }
 }
 
-void save_graphics_settings(const fs::path& data) {
+bool save_graphics_settings(const fs::path& data) {
     const GraphicsSettings settings = ui::graphics_settings();
-    (void)file::replace(data / GRAPHICS, write_graphics(settings));
-    (void)file::replace(data / ART_STYLE, settings.ink_pct != 0 ? "ink" : "classic");
+    return file::replace(data / GRAPHICS, write_graphics(settings)) &&
+           file::replace(data / ART_STYLE, settings.ink_pct != 0 ? "ink" : "classic");
 }
 
 // --- The other settings ---
@@ -179,8 +179,8 @@ uint32_t load_ui_theme(const fs::path& data) {
     return index && *index <= UINT32_MAX ? static_cast<uint32_t>(*index & 7) : 0;
 }
 
-void save_ui_theme(const fs::path& data, uint32_t index) {
-    (void)file::replace(data / UI_THEME, text::format("{}", index));
+bool save_ui_theme(const fs::path& data, uint32_t index) {
+    return file::replace(data / UI_THEME, text::format("{}", index)).has_value();
 }
 
 void load_sound_setting(const fs::path& data, Synth& synth) {
@@ -189,9 +189,9 @@ void load_sound_setting(const fs::path& data, Synth& synth) {
     synth.muted = setting.ends_with("muted");
 }
 
-void save_sound_setting(const fs::path& data, const Synth& synth) {
-    (void)file::replace(data / SOUND,
-                        text::format("{}{}", synth.music_on ? "music" : "effects", synth.muted ? " muted" : ""));
+bool save_sound_setting(const fs::path& data, const Synth& synth) {
+    const std::string setting = text::format("{}{}", synth.music_on ? "music" : "effects", synth.muted ? " muted" : "");
+    return file::replace(data / SOUND, setting).has_value();
 }
 
 LibraryView load_games_view(const fs::path& data) {
@@ -199,8 +199,8 @@ LibraryView load_games_view(const fs::path& data) {
     return static_cast<LibraryView>(found == VIEW_NAMES.end() ? 0 : found - VIEW_NAMES.begin());
 }
 
-void save_games_view(const fs::path& data, LibraryView view) {
-    (void)file::replace(data / GAMES_VIEW, VIEW_NAMES[static_cast<size_t>(view)]);
+bool save_games_view(const fs::path& data, LibraryView view) {
+    return file::replace(data / GAMES_VIEW, VIEW_NAMES[static_cast<size_t>(view)]).has_value();
 }
 
 void flush_settings(const fs::path& data) {
@@ -212,9 +212,9 @@ std::vector<std::string> load_favourites(const fs::path& data) {
     return read_nonempty_lines(file::read_text(data / "favourites.txt").value_or(""));
 }
 
-void save_favourites(const fs::path& data, std::span<const std::string> ids) {
+bool save_favourites(const fs::path& data, std::span<const std::string> ids) {
     // Unlike the others, this file took the player work.
-    (void)save::write_file_atomic(data / "favourites.txt", text::join({ids.begin(), ids.end()}, "\n"));
+    return save::write_file_atomic(data / "favourites.txt", text::join({ids.begin(), ids.end()}, "\n")).has_value();
 }
 
 std::optional<std::string> active_firmware_theme(const fs::path& themes) {

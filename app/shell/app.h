@@ -170,6 +170,8 @@ void forget_shown_game(App& app);
 // --- Between the screens (app_step.cpp) ---
 
 void show_toast(App& app, std::string text, float seconds);
+// After every change of a setting, with whether the card took it.
+void note_setting(App& app, bool saved);
 // Every page over the screens; the selected rows stay.
 void close_pages(App& app);
 // The paper that comes with each of the menu's themes.

@@ -69,6 +69,11 @@ void close_pages(App& app) {
 
 void show_toast(App& app, std::string text, float seconds) { app.toast = {std::move(text), seconds}; }
 
+void note_setting(App& app, bool saved) {
+    app.settings_changed = true;
+    if (!saved) show_toast(app, "Not kept for next time. Is the card full?", 3);
+}
+
 void set_background(App& app, uint32_t index) {
     app.background = index;
     app.ctx.set_clear_colour(ui::PAPERS[index].colour);

@@ -117,10 +117,7 @@ AudioMode audio_mode(const Synth& synth) {
     return synth.music_on ? AudioMode::MusicAndEffects : AudioMode::EffectsOnly;
 }
 
-void keep_sound_setting(App& app) {
-    save_sound_setting(app.data, app.synth);
-    app.settings_changed = true;
-}
+void keep_sound_setting(App& app) { note_setting(app, save_sound_setting(app.data, app.synth)); }
 
 void cycle_audio(App& app) {
     const AudioMode before = audio_mode(app.synth);
@@ -132,8 +129,7 @@ void cycle_audio(App& app) {
 void cycle_menu_theme(App& app, const Change& change) {
     const uint32_t theme = change.cycle(ui::theme_index(), ui::THEMES.size());
     ui::set_theme_index(theme);
-    save_ui_theme(app.data, theme);
-    app.settings_changed = true;
+    note_setting(app, save_ui_theme(app.data, theme));
     set_background(app, THEME_PAPERS[theme]);
 }
 
@@ -245,8 +241,7 @@ void change_graphics(App& app, const GraphicsRow& row, const Change& change) {
     row.change(settings, change);
     ui::apply_graphics_settings(settings);
     if (row.inks) app.ctx.reink_static_layer();
-    save_graphics_settings(app.data);
-    app.settings_changed = true;
+    note_setting(app, save_graphics_settings(app.data));
     app.display_dirty |= row.bakes;
 }
 

@@ -67,13 +67,12 @@ void toggle_favourite(App& app) {
     const bool starred = toggle(app.favourites, app.games[app.current]->id());
     menu_sounds::play(app.synth, starred ? MenuSound{ToneWave::Triangle, 660, 990, 0.08F, 0.10F}
                                          : MenuSound{ToneWave::Triangle, 520, 360, 0.06F, 0.08F});
-    save_favourites(app.data, app.favourites);
+    note_setting(app, save_favourites(app.data, app.favourites));
 }
 
 void next_view(App& app) {
     app.library_view = static_cast<LibraryView>((static_cast<uint32_t>(app.library_view) + 1) % 3);
-    save_games_view(app.data, app.library_view);
-    app.settings_changed = true;
+    note_setting(app, save_games_view(app.data, app.library_view));
     app.synth.push_tone(ToneWave::Triangle, 480, 660, 0.05F, 0.08F);
 }
 

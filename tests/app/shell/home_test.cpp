@@ -83,6 +83,13 @@ TEST_F(Home, StepsThroughTheSettings) {
     EXPECT_FALSE(app.settings_open || app.settings_changed);
 }
 
+TEST_F(Home, TellsWhenTheCardKeepsNoSetting) {
+    ASSERT_TRUE(file::write(folder, "a file where the folder should be"));
+    app.settings_open = true;
+    press(&HeldButtons::right);
+    EXPECT_EQ(app.toast.value().text, "Not kept for next time. Is the card full?");
+}
+
 struct DisplaySettings : AppFixture {
     const GraphicsSettings before = ui::graphics_settings();
 
