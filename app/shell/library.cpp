@@ -5,6 +5,7 @@
 #include "engine/ui/colours.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace app {
 namespace {
@@ -205,14 +206,14 @@ void add_details(const App& app, size_t index, LibraryCard& card) {
 std::vector<LibraryCard> make_cards(const App& app) {
     const LibraryScreen& library = app.library;
     std::vector<LibraryCard> cards;
+    const std::unordered_set<std::string_view> starred(app.favourites.begin(), app.favourites.end());
     for (const size_t index : library.visible) {
         const Game& game = *app.games[index];
-        const auto in = [&](const std::vector<std::string>& ids) { return std::ranges::count(ids, game.id()) > 0; };
         cards.push_back({.title = game.title(),
                          .author = game.author(),
                          .badge = ENGINE_NAMES[static_cast<size_t>(game.render_engine())],
-                         .starred = in(app.favourites),
-                         .marked = library.delete_marks && in(*library.delete_marks)});
+                         .starred = starred.contains(game.id()),
+                         .marked = library.delete_marks && std::ranges::count(*library.delete_marks, game.id()) > 0});
     }
     for (const size_t place : detailed_cards(app)) add_details(app, library.visible[place], cards[place]);
     if (has_end_tile(library)) {

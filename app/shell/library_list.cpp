@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <unordered_set>
 
 namespace app {
 
@@ -150,9 +151,11 @@ std::vector<size_t> visible_games(const catalogue::Games& games, std::span<const
                                   const LibraryFilter& filter) {
     const std::string query = text::lower(filter.search_text);
     const std::vector<std::string_view> words = text::words(query);
+    std::unordered_set<std::string_view> starred;
+    if (filter.starred_only) starred.insert(favourites.begin(), favourites.end());
     std::vector<size_t> visible;
     for (size_t i = 0; i < games.size(); ++i) {
-        if (filter.starred_only && !contains(favourites, games[i]->id())) continue;
+        if (filter.starred_only && !starred.contains(games[i]->id())) continue;
         if (passes(*games[i], filter, words)) visible.push_back(i);
     }
     if (filter.a_to_z) {
