@@ -1,6 +1,7 @@
 #include "tests/app/shell/app_fixture.h"
 
 #include "app/menus/settings.h"
+#include "app/menus/settings_files.h"
 #include "engine/ui/colours.h"
 
 using Home = AppFixture;
@@ -142,5 +143,19 @@ TEST_F(DisplaySettings, BuildsTheWorldAnewOnlyWhenThatShowsAChangeAndNeverUnderA
         press(&HeldButtons::b);
         EXPECT_EQ(game(0).resets, c.resets) << static_cast<int>(c.row);
         EXPECT_TRUE(app.settings_open && !app.display_open && !app.display_dirty);
+    }
+}
+
+TEST_F(DisplaySettings, EachRowChangesSomethingThatTheCardKeeps) {
+    const auto end = static_cast<uint32_t>(DisplayRow::Reset);
+    for (auto row = static_cast<uint32_t>(DisplayRow::InkStrength); row < end; ++row) {
+        ui::apply_graphics_settings({});
+        app.display_row = row;
+        press(&HeldButtons::a);
+        const GraphicsSettings changed = ui::graphics_settings();
+        EXPECT_NE(changed, GraphicsSettings()) << row;
+        ui::apply_graphics_settings({});
+        app::load_graphics_settings(app.data);
+        EXPECT_EQ(ui::graphics_settings(), changed) << row;
     }
 }
