@@ -55,31 +55,39 @@ std::optional<std::string> id_of_file(const fs::path& path) {
     return cart::slug(name);
 }
 
+void log_skipped(const fs::path& path, std::string_view why) {
+    std::fputs(text::format("[carts] skip {}: {}\n", path.string(), why).c_str(), stderr);
+}
+
+Result<CartRecord> load_file(const fs::path& path) { return cart::load_cart(TRY(file::read_text(path))); }
+
 std::optional<CartRecord> read_cart(const fs::path& path) {
-    const Result<std::string> json = file::read_text(path);
-    if (!json) return std::nullopt;
-    Result<CartRecord> record = cart::load_cart(*json);
+    Result<CartRecord> record = load_file(path);
     if (!record) {
-        const std::string line = text::format("[carts] skip {}: {}\n", path.string(), record.error());
-        std::fputs(line.c_str(), stderr);
+        log_skipped(path, record.error());
         return std::nullopt;
     }
     if (std::optional<std::string> id = id_of_file(path)) record->id = std::move(*id);
     return std::move(*record);
 }
 
-// The games of all files that can be read, on both cores: a player may have hundreds.
-Games read_games(const fs::path& folder) {
-    const std::vector<fs::path> paths = cart_files(folder);
-    Games games(paths.size());
-    pixel_core::share_items(paths.size(), [&](size_t i, bool) {
-        if (std::optional<CartRecord> record = read_cart(paths[i])) {
-            games[i] = std::make_unique<CartGame>(std::move(*record));
-            games[i]->drop_world(); // a script holds a megabyte until the game is looked at
+struct GameFile {
+    fs::path path;
+    std::unique_ptr<Game> game;
+};
+
+// All files that can be read, on both cores: a player may have hundreds.
+std::vector<GameFile> read_games(const fs::path& folder) {
+    std::vector<GameFile> files;
+    for (fs::path& path : cart_files(folder)) files.push_back({std::move(path), nullptr});
+    pixel_core::share_items(files.size(), [&](size_t i, bool) {
+        if (std::optional<CartRecord> record = read_cart(files[i].path)) {
+            files[i].game = std::make_unique<CartGame>(std::move(*record));
+            files[i].game->drop_world(); // a script holds a megabyte until the game is looked at
         }
     });
-    std::erase(games, nullptr);
-    return games;
+    std::erase_if(files, [](const GameFile& file) { return !file.game; });
+    return files;
 }
 
 // The file that a game came from. Several names can give one id: load_games takes the first that it can read, and the
@@ -134,8 +142,13 @@ Games load_games(const BuiltinCarts& builtins) {
     }
     if (auto game = cart::game_from_json(builtins.querlin_championship)) games.push_back(std::move(*game));
 
-    for (std::unique_ptr<Game>& game : read_games(cart_store::carts_dir())) {
-        if (!find_game(games, game->id())) games.push_back(std::move(game));
+    for (GameFile& file : read_games(cart_store::carts_dir())) {
+        const std::string& id = file.game->id();
+        if (find_game(games, id)) {
+            log_skipped(file.path, text::format("there is another game called {}", id));
+        } else {
+            games.push_back(std::move(file.game));
+        }
     }
     return games;
 }

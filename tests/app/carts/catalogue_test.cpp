@@ -51,9 +51,13 @@ struct Catalogue : testing::Test {
 TEST_F(Catalogue, TakesCartsByTheNamesOfTheirFiles) {
     for (const char* name : {"b.json", "a.json", "Two words!.json", "Tarnwick.json", "B.json", "a.txt"}) put_cart(name);
     put_file(carts / "broken.json", "{");
+    put_file(carts / "torn.json", "{\"title\": \"\xFF\"}");
     testing::internal::CaptureStderr();
     games = catalogue::load_games(BUILTINS);
-    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("[carts] skip " + (carts / "broken.json").string()));
+    const std::string log = testing::internal::GetCapturedStderr();
+    for (const char* left_out : {"broken.json", "torn.json", "Tarnwick.json", "b.json"}) {
+        EXPECT_TRUE(log.contains(text::format("[carts] skip {}: ", (carts / left_out).string()))) << log;
+    }
 
     Ids found = ids();
     std::erase(found, "grellmoor");
