@@ -28,6 +28,9 @@ bool is_builtin(std::string_view id);
 Games load_games(const BuiltinCarts& builtins = {});
 // The place of a game; a built-in one that is missing is built first.
 std::optional<size_t> ensure_builtin_game(Games& games, std::string_view id, const BuiltinCarts& builtins = {});
+// The file that a game came from. Several names can give one id: load_games takes the first that it can read, and the
+// others are other games.
+std::optional<file::fs::path> file_of_game(const file::fs::path& folder, std::string_view game_id);
 // Adds a cart, or puts it in the place of the game with its id. Returns that place.
 size_t upsert_cart_game(Games& games, CartRecord record);
 // Removes games and their files; one game always stays. Returns the ids of those that are gone.

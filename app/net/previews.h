@@ -18,6 +18,7 @@ inline constexpr uint32_t SMALL_CARD_WIDTH = 102, SMALL_CARD_HEIGHT = 79;
 struct CardImages {
     std::vector<uint32_t> large;
     std::vector<uint32_t> small;
+    bool outdated = false; // shown until there is a new picture
 };
 
 struct PreviewRequest {

@@ -1,9 +1,12 @@
 #include "app/shell/card_images.h"
 
+#include "engine/cart/cart_store.h"
 #include "engine/codec/png_dec.h"
 #include "engine/codec/png_enc.h"
 #include "engine/render/colour.h"
 #include "engine/save/files.h"
+
+#include <chrono>
 
 namespace app {
 
@@ -12,7 +15,7 @@ namespace fs = file::fs;
 namespace {
 
 CardImages with_small_picture(std::vector<uint32_t> large) {
-    CardImages images{std::move(large), {}};
+    CardImages images{.large = std::move(large), .small = {}};
     images.small = previews::downscale_box(images.large, LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT, SMALL_CARD_WIDTH,
                                            SMALL_CARD_HEIGHT);
     return images;
@@ -29,6 +32,25 @@ std::optional<std::vector<uint32_t>> load_thumbnail(const fs::path& path) {
     return pixels;
 }
 
+std::optional<fs::file_time_type> time_of(const fs::path& path) {
+    std::error_code error;
+    const fs::file_time_type time = fs::last_write_time(path, error);
+    return error ? std::nullopt : std::optional(time);
+}
+
+// A picture's file has the time of the cart that it shows, whatever the clocks of the handheld and the player's PC say.
+std::optional<fs::file_time_type> time_of_cart(std::string_view id) {
+    const std::optional<fs::path> path = catalogue::file_of_game(cart_store::carts_dir(), id);
+    return path ? time_of(*path) : std::nullopt;
+}
+
+// With another time the cart's file was replaced, and may look different.
+bool is_outdated(const fs::path& picture, std::string_view id) {
+    constexpr std::chrono::seconds ROUNDING(2); // of the card's file system
+    const auto drawn = time_of(picture), now = time_of_cart(id);
+    return drawn && now && (*drawn < *now - ROUNDING || *drawn > *now + ROUNDING);
+}
+
 } // namespace
 
 fs::path thumb_path(const fs::path& data, std::string_view id) {
@@ -36,7 +58,12 @@ fs::path thumb_path(const fs::path& data, std::string_view id) {
 }
 
 std::optional<CardImages> load_card_images(const fs::path& data, std::string_view id) {
-    if (auto large = load_thumbnail(thumb_path(data, id))) return with_small_picture(std::move(*large));
+    const fs::path path = thumb_path(data, id);
+    if (auto large = load_thumbnail(path)) {
+        CardImages images = with_small_picture(std::move(*large));
+        images.outdated = is_outdated(path, id);
+        return images;
+    }
     const std::optional<Canvas> preview = previews::load_cached_preview(id);
     if (!preview) return std::nullopt;
     return previews::card_images_from_frame(*preview);
@@ -46,6 +73,8 @@ void save_card_thumbnail(const CardImages& images, const fs::path& data, std::st
     const fs::path path = thumb_path(data, id);
     (void)file::create_folders(path.parent_path());
     (void)file::write(path, png::encode(LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT, images.large)); // it can be made again
+    std::error_code ignored;
+    if (const auto time = time_of_cart(id)) fs::last_write_time(path, *time, ignored);
 }
 
 // --- Which picture is next ---
@@ -63,8 +92,8 @@ std::optional<size_t> card_render_due(std::span<const size_t> seen, const CardIm
                                       float rest_seconds) {
     for (const size_t index : seen) {
         const auto entry = cache.find(games[index]->id());
-        const bool missing = entry != cache.end() && !entry->second;
-        if (missing && (render_all || (index == selected && rest_seconds > 0.6F))) return index;
+        const bool due = entry != cache.end() && (!entry->second || entry->second->outdated);
+        if (due && (render_all || (index == selected && rest_seconds > 0.6F))) return index;
     }
     return std::nullopt;
 }

@@ -42,6 +42,7 @@ namespace {
 
 size_t put_into_catalogue(App& app, CartRecord record) {
     if (app.shown_game && app.shown_game->id() == record.id) forget_shown_game(app);
+    app.card_images.erase(record.id);
     return catalogue::upsert_cart_game(app.games, std::move(record));
 }
 
@@ -139,7 +140,6 @@ void take_stored_carts(App& app) {
     if (!app.studio) return;
     for (CartRecord& record : std::exchange(app.studio->stored_carts, {})) {
         if (catalogue::is_builtin(record.id)) continue;
-        app.card_images.erase(record.id);
         std::error_code ignored;
         file::fs::remove(thumb_path(app.data, record.id), ignored);
         put_into_catalogue(app, std::move(record));

@@ -3,6 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <cstdlib>
+#include <utility>
+
 #include <unistd.h>
 
 namespace {
@@ -37,6 +41,22 @@ TEST_F(CardPictures, AreKeptOnTheDevice) {
     EXPECT_FALSE(app::load_card_images(data, "toy"));
 }
 
+TEST_F(CardPictures, AreMadeAnewForACartThatWasReplaced) {
+    using namespace std::chrono_literals;
+    ::setenv("KEPLOW_CARTS_DIR", data.c_str(), 1);
+    const fs::path cart = data / "My toy.json";
+    ASSERT_TRUE(file::create_folders(data) && file::write(cart, "{}"));
+    const fs::file_time_type long_ago = fs::last_write_time(cart) - 9000h;
+    fs::last_write_time(cart, long_ago);
+    app::save_card_thumbnail(previews::card_images_from_frame(Canvas(0xFF102030)), data, "my-toy");
+    // What a card's file system makes of one time, and files from a PC whose clock goes otherwise.
+    for (const auto& [change, outdated] : {std::pair{0s, false}, {1s, false}, {-1s, false}, {9h, true}, {-9h, true}}) {
+        fs::last_write_time(cart, long_ago + change);
+        EXPECT_EQ(app::load_card_images(data, "my-toy").value().outdated, outdated) << change.count();
+    }
+    ::unsetenv("KEPLOW_CARTS_DIR");
+}
+
 TEST_F(CardPictures, AreMadeOneAfterTheOther) {
     catalogue::Games games;
     for (const char* id : {"a", "b", "c"}) {
@@ -57,4 +77,6 @@ TEST_F(CardPictures, AreMadeOneAfterTheOther) {
     EXPECT_EQ(app::card_render_due(seen, cache, games, false, 1, 0.6F), std::nullopt);
     EXPECT_EQ(app::card_render_due(seen, cache, games, false, 1, 0.7F), 1U);
     EXPECT_EQ(app::card_render_due(seen, cache, games, false, 2, 9), std::nullopt);
+    cache["c"]->outdated = true;
+    EXPECT_EQ(app::card_render_due(seen, cache, games, false, 2, 9), 2U);
 }
