@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace arch {
 
@@ -57,6 +58,7 @@ struct Bed {
     std::vector<Vec2> line;
     float half_width = 0;
     std::vector<Ford> fords{};
+    std::optional<Pond> pond{}; // else it is a river
 };
 
 bool is_near_ford(const std::vector<Ford>& fords, Vec2 at, float reach) {
@@ -86,16 +88,29 @@ Ford ford_along(const Bed& bed, float way) {
     return ford_at(line.back(), {1, 0}, 2 * bed.half_width);
 }
 
-bool is_in_water(const std::vector<Bed>& beds, Vec2 at, float reach) {
+// To its edge; below 0 in the water. Only rivers have round ends.
+float distance_to(const Bed& bed, Vec2 at) {
+    if (!bed.pond) return spatial::distance_to_polyline(at, bed.line) - bed.half_width;
+    const Vec2 off = at - bed.pond->center;
+    return std::fmax(std::fabs(off.x) - bed.pond->w / 2, std::fabs(off.y) - bed.pond->d / 2);
+}
+
+bool is_in_water(const std::vector<Bed>& beds, Vec2 at) {
+    return std::ranges::any_of(beds, [&](const Bed& bed) { return distance_to(bed, at) < 0; });
+}
+
+// Whether water is so near, or holds people off there: a pond does from 0.45 on, a river hardly.
+bool is_at_water(const std::vector<Bed>& beds, Vec2 at, float reach) {
+    const float pond_reach = std::fmax(reach, 0.455F);
     return std::ranges::any_of(
-        beds, [&](const Bed& bed) { return spatial::distance_to_polyline(at, bed.line) < bed.half_width + reach; });
+        beds, [&](const Bed& bed) { return distance_to(bed, at) < (bed.pond ? pond_reach : reach); });
 }
 
 // Whether one can step off a bridge there: neither into water nor before a house or a mountain.
 bool is_bank(const Site& site, const std::vector<Bed>& beds, Vec2 at) {
     constexpr float ROOM = 0.5F;
     if (std::fabs(at.x) > site.half_w - ROOM || std::fabs(at.y) > site.half_h - ROOM) return false;
-    if (is_in_water(beds, at, 0.2F)) return false;
+    if (is_at_water(beds, at, 0.2F)) return false;
     return !site.index.overlaps(at.x, at.y, ROOM, ROOM) &&
            std::ranges::none_of(site.buildings, [&](const PlanBuilding& building) {
                return std::fabs(at.x - building.x) < building.w / 2 + ROOM &&
@@ -144,8 +159,8 @@ public:
             return ford.at + ford.half_bridge() * (side * (1 + 2 * way / ford.span));
         };
         for (const float side : {-1.0F, 1.0F}) {
-            if (is_in_water(beds_, past_end(side, 0), 0.2F) || !is_bank(site_, beds_, past_end(side, 0.4F)) ||
-                is_in_water(beds_, past_end(side, ford.landing), 0)) {
+            if (is_at_water(beds_, past_end(side, 0), 0.2F) || !is_bank(site_, beds_, past_end(side, 0.4F)) ||
+                is_in_water(beds_, past_end(side, ford.landing))) {
                 return false;
             }
         }
@@ -198,10 +213,9 @@ Ford fitted(const std::vector<Bed>& beds, Ford ford) {
     const Vec2 way = ford.water_along_y ? Vec2{1, 0} : Vec2{0, 1};
     ford.span = 0;
     for (const float side : {-1.0F, 1.0F}) {
-        const auto is_wet = [&](float away, float reach) {
-            return is_in_water(beds, ford.at + (ford.half_bridge() + way * away) * side, reach);
-        };
-        while (ford.span < LONGEST && (is_wet(0, 0.4F) || is_wet(ford.landing, 0))) {
+        const auto past_end = [&](float away) { return ford.at + (ford.half_bridge() + way * away) * side; };
+        while (ford.span < LONGEST &&
+               (is_at_water(beds, past_end(0), 0.4F) || is_in_water(beds, past_end(ford.landing)))) {
             ford.span += STEP;
             ford.at = ford.at + way * (side * STEP / 2);
         }
@@ -332,7 +346,8 @@ Bed bed_of(const WorldPlan& plan, const Waterway& water) {
     for (size_t i = 1; i < bed.line.size(); ++i) find_fords(plan, bed.line[i - 1], bed.line[i], bed);
     if (bed.line.size() >= 2) return bed;
     // A pond can lie across the whole arena: the paths need bridges here as well.
-    const auto& [center, w, d, along_x] = pond_of(water);
+    bed.pond = pond_of(water);
+    const auto& [center, w, d, along_x] = *bed.pond;
     const Vec2 half = along_x ? Vec2{w / 2, 0} : Vec2{0, d / 2};
     find_fords(plan, center - half, center + half, bed);
     const Vec2 end = half * (1 - water.width / std::fmax(w, d));

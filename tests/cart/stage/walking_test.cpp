@@ -80,6 +80,19 @@ TEST(TownWalk, WatersThatCrossOrMeetPartNobody) {
     }
 }
 
+TEST(TownWalk, OneGetsOffTheBridgesBetweenARiverAndACanal) {
+    for (const int width : {2, 3, 4}) {
+        const std::string waters = text::format(
+            R"("waterways": [{{"points": [[-20, 0], [20, 3]], "width": 2}}, {{"width": {}}}])", width);
+        const CartRecord cart = cart::load_cart(town(17, 15, waters)).value();
+        const auto bridge = std::ranges::find(cart.props, PropKind::bridge, &CartProp::kind);
+        ASSERT_NE(bridge, cart.props.end());
+        for (float way = -bridge->d / 2 - 0.5F; way < bridge->d / 2 + 0.5F; way += 0.05F) {
+            EXPECT_FALSE(cart::is_blocked(cart, {bridge->x, bridge->y + way}, 0.45F)) << width << ' ' << way;
+        }
+    }
+}
+
 // Two or three rivers that cross each other or end in one another.
 std::string plan_rivers(uint64_t seed) {
     Random random{mix_bits(seed)};
