@@ -93,6 +93,8 @@ void read_script(CartReader& reader); // makes a fully scripted cart one that on
 // --- The town of the world plan ---
 
 void grow_town(CartReader& reader);
+// Ponds, or rivers of its town.
+bool has_water(const CartRecord& record);
 // Gives each room that nobody could leave a door.
 void add_ways_out(CartReader& reader);
 // Puts what the town generator made behind the cart's own things.

@@ -1,5 +1,6 @@
 #include "engine/cart/read/lint.h"
 
+#include "engine/cart/read/blocks.h"
 #include "engine/cart/read/entities.h"
 #include "engine/cart/read/prop_kinds.h"
 #include "engine/cart/woods.h"
@@ -241,11 +242,7 @@ void check_floating(Lint& lint) {
 }
 
 void check_water(Lint& lint) {
-    const auto is_pond = [](const CartProp& prop) { return prop.kind == PropKind::pond; };
-    if (!contains_any(lint.idea, WATER_PARTS) || lint.distinct_kinds.contains("pond") ||
-        std::ranges::any_of(lint.record.props, is_pond) || !lint.record.waters.empty()) {
-        return;
-    }
+    if (!contains_any(lint.idea, WATER_PARTS) || lint.distinct_kinds.contains("pond") || has_water(lint.record)) return;
     lint.add("The idea has water: add a large pond prop, with a bridge or boats.");
 }
 

@@ -63,15 +63,21 @@ void add_town(CartRecord& record, TownResult town) {
     record.waters = std::move(town.waters);
 }
 
+bool has_water(const CartRecord& record) {
+    return !record.waters.empty() ||
+           std::ranges::find(record.props, PropKind::pond, &CartProp::kind) != record.props.end();
+}
+
 void grow_town(CartReader& reader) {
     CartRecord& record = reader.record;
     if (!record.world) return open_mountains(record);
     TownResult town = arch::build_town(*record.world, record);
-    if (record.mode != CartMode::boat) { // who rows starts on the water, near the author's place
-        record.player.x = town.start.x;
-        record.player.y = town.start.y;
-    }
+    const auto start = town.start;
     add_town(record, std::move(town));
+    if (record.mode != CartMode::boat || !has_water(record)) { // who rows starts afloat, near the author's place
+        record.player.x = start.x;
+        record.player.y = start.y;
+    }
     if (record.engine == RenderEngine::voxel) raise_hills(*record.world, record.props, record.terrain);
     if (json::get(reader.json, "decor").is_null()) record.decor_count = 0;
     open_mountains(record);

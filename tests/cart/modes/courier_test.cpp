@@ -133,3 +133,9 @@ TEST(Courier, SeesNoSignsOverTheEndAndLandsWithoutStartingAnew) {
         EXPECT_EQ(canal.game.outcome(), outcome);
     }
 }
+
+TEST(Courier, GetsAshoreInATownWithoutWater) {
+    const CartGame game(cart::load_cart(R"({"mode": "courier", "player": {"y": 2}, "entities": [{"role": "npc"}],
+        "world": {"buildings": [{"x": 0, "y": 2, "w": 6, "d": 5}]}})").value());
+    EXPECT_TRUE(modes::find_landing_spot(game, game.player.at));
+}
