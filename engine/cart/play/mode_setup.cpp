@@ -27,7 +27,6 @@ void set_up_waves(CartGame& game) {
         .boss_timer = 2.2F,
         .upgrade_choices = {},
     };
-    if (game.tactics) return; // its foes stand on the board, and no wave would bring them back
     modes::dismiss_foes(game);
     game.message = game.record.wave_mode == WaveMode::survivor
                        ? text::format("{} · Wave 1", roguelike::act_title(game))

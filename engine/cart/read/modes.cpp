@@ -1,5 +1,6 @@
 // What kind of game a cart is, what weather and decor it has, and its sprites.
 #include "engine/cart/read/blocks.h"
+#include "engine/cart/read/entities.h"
 
 #include <algorithm>
 
@@ -120,6 +121,34 @@ constexpr Words<WaveMode> WAVE_MODES[] = {
     {WaveMode::survivor, "vampire survivor upgrades"},
 };
 
+// Without these the mode would never end.
+bool has_needs_of_mode(const CartRecord& record) {
+    const auto has = [&](EntityRole role) { return has_role(record.entities, role); };
+    switch (record.mode) {
+    case CartMode::plain: break;
+    case CartMode::boat: return has(EntityRole::npc) && has_water(record);
+    case CartMode::heist: return has(EntityRole::pickup) && (has(EntityRole::foe) || has(EntityRole::goal));
+    case CartMode::cricket: return has(EntityRole::ball);
+    }
+    return true;
+}
+
+// The mode and the waves; a battle has neither. A level takes them over from its cart if it names none itself, and has
+// what they need.
+void read_game(CartReader& reader) {
+    CartRecord& record = reader.record;
+    if (record.tactics) return;
+    record.mode = read_word(reader.inherited("mode"), MODES, CartMode::plain);
+    record.wave_mode = read_word(reader.inherited("wave_mode"), WAVE_MODES, WaveMode::none);
+    if (reader.place != CartPlace::level) return;
+
+    const CartMode own_mode = read_word(json::get(reader.json, "mode"), MODES, CartMode::plain);
+    const WaveMode own_waves = read_word(json::get(reader.json, "wave_mode"), WAVE_MODES, WaveMode::none);
+    const bool names_game = own_mode != CartMode::plain || own_waves != WaveMode::none;
+    if (names_game || !has_needs_of_mode(record)) record.mode = own_mode;
+    if (names_game || !has_role(record.entities, EntityRole::foe)) record.wave_mode = own_waves;
+}
+
 bool is_score_run(const CartRecord& record) {
     if (record.mode == CartMode::boat) return false;
     return record.endless || record.wave_mode != WaveMode::none || record.mode == CartMode::heist ||
@@ -134,8 +163,7 @@ void read_modes(CartReader& reader) {
     const std::optional<bool> endless_goal = lenient_bool(json::get(json::get(reader.json, "goal"), "endless"));
     record.endless = endless_goal ? *endless_goal : is_true(json::get(reader.json, "endless"));
     record.custom = keyword(reader.inherited("script_mode")) == "custom";
-    record.mode = read_word(reader.inherited("mode"), MODES, CartMode::plain);
-    record.wave_mode = read_word(reader.inherited("wave_mode"), WAVE_MODES, WaveMode::none);
+    read_game(reader);
     record.wave_size = lenient_int<uint32_t>(reader.inherited("wave_size"), 5, 2, 24);
     record.auto_fire = lenient_bool(reader.inherited("auto_fire")).value_or(record.wave_mode == WaveMode::survivor);
     record.high_score = lenient_bool(reader.inherited("high_score")).value_or(is_score_run(record));

@@ -1,3 +1,5 @@
+#include "engine/base/text.h"
+#include "engine/cart/read/load.h"
 #include "tests/cart/read/read_blocks.h"
 
 #include <gtest/gtest.h>
@@ -96,6 +98,49 @@ TEST(CartModes, ChooseHowTheCartIsPlayed) {
         EXPECT_EQ(cart.auto_fire, c.auto_fire) << c.json;
         EXPECT_EQ(cart.high_score, c.high_score) << c.json;
         EXPECT_EQ(cart.wave_size, 5u) << c.json;
+    }
+}
+
+TEST(CartModes, LevelsTakeOverAGameThatCanBePlayedThere) {
+    constexpr CartMode PLAIN = CartMode::plain;
+    constexpr WaveMode NO_WAVES = WaveMode::none;
+    struct Case {
+        const char* cart;
+        const char* level;
+        CartMode mode;
+        WaveMode waves;
+    };
+    const Case cases[] = {
+        {R"("mode": "cricket")", R"("entities": [{"role": "ball"}])", CartMode::cricket, NO_WAVES},
+        {R"("mode": "cricket")", R"("entities": [{"name": "Apple"}])", PLAIN, NO_WAVES},
+        {R"("mode": "courier")", R"("props": [{"kind": "pond"}], "entities": [{"role": "npc"}])", CartMode::boat,
+         NO_WAVES},
+        {R"("mode": "courier")", R"("entities": [{"role": "npc"}])", PLAIN, NO_WAVES},
+        {R"("mode": "courier")", R"("props": [{"kind": "pond"}])", PLAIN, NO_WAVES},
+        {R"("mode": "heist")", R"("entities": [{}, {"role": "foe"}])", CartMode::heist, NO_WAVES},
+        {R"("mode": "heist")", R"("entities": [{}, {"role": "goal"}])", CartMode::heist, NO_WAVES},
+        {R"("mode": "heist")", R"("entities": [{}])", PLAIN, NO_WAVES},
+        {R"("mode": "heist")", R"("entities": [{"role": "foe"}, {"role": "goal"}])", PLAIN, NO_WAVES},
+        {R"("wave_mode": "arcade")", R"("entities": [{"role": "foe"}])", PLAIN, WaveMode::arcade},
+        {R"("wave_mode": "arcade")", "", PLAIN, NO_WAVES},
+        // Its script may bring them.
+        {R"("wave_mode": "arcade", "script": "")", R"("entities": [{"role": "foe", "count": 0}])", PLAIN,
+         WaveMode::arcade},
+        {R"("mode": "heist", "wave_mode": "arcade")", R"("entities": [{"role": "foe"}])", PLAIN, WaveMode::arcade},
+        // What it names itself.
+        {R"("wave_mode": "arcade")", R"("mode": "cricket", "entities": [{"role": "foe"}])", CartMode::cricket,
+         NO_WAVES},
+        {R"("mode": "cricket")", R"("wave_mode": "survivor", "entities": [{"role": "ball"}])", PLAIN,
+         WaveMode::survivor},
+        {R"("mode": "cricket")", R"("mode": "none", "entities": [{"role": "ball"}])", PLAIN, NO_WAVES},
+        {R"("mode": "cricket")", R"("wave_mode": "none", "entities": [{"role": "ball"}])", CartMode::cricket, NO_WAVES},
+        {R"("wave_mode": "arcade")", R"("mode": "heist", "entities": [{"role": "unit"}])", PLAIN, NO_WAVES}, // a battle
+    };
+    for (const Case& c : cases) {
+        const std::string json = text::format(R"({{{}, "levels": [{{{}}}]}})", c.cart, c.level);
+        const CartRecord level = cart::load_cart(json).value().levels.at(0);
+        EXPECT_EQ(level.mode, c.mode) << json;
+        EXPECT_EQ(level.wave_mode, c.waves) << json;
     }
 }
 

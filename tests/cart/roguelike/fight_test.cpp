@@ -311,7 +311,8 @@ TEST(SurvivorFight, AWinInTheMiddleOfAnAttackEndsIt) {
 }
 
 TEST(SurvivorFight, TheHeroGoesOnToTheNextStage) {
-    Fight fight(GORM, R"(, "wave_mode": "survivor", "high_score": false, "levels": [{"auto_scene": false}])");
+    Fight fight(GORM, R"(, "wave_mode": "survivor", "high_score": false, "levels": [{"auto_scene": false,
+        "entities": [{"role": "foe"}]}])");
     fight.hold({EDGE});
     fight.game.lives = 5;
     EXPECT_EQ(cart::advance_stage(fight.game, fight.synth), StageState::Replaced);

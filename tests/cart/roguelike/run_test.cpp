@@ -13,7 +13,7 @@ constexpr std::string_view THREE_ACTS = R"("wave_size": 6, "levels": [
     {"title": "Lotus", "intro": {"lines": ["Who goes there?"]}, "entities": [{"name": "Wolf", "role": "foe"}],
      "script": "function start() remember('act', 2) end",
      "logic": [{"when": "time", "at": 3, "do": "cheer"}, {"when": "time", "at": 5, "do": "cheer"}]},
-    {"title": "Sea"}])";
+    {"title": "Sea", "entities": [{"name": "Crab", "role": "foe"}]}])";
 
 } // namespace
 

@@ -165,6 +165,8 @@ JsonObject plain_stage(Chooser& random) {
     if (one_in(3, random)) entities.push_back(foe(random));
     if (one_in(4, random)) entities.push_back(trap());
     if (one_in(4, random)) entities.push_back(friendly());
+    const auto is_foe = [](const JsonValue& entity) { return json::get(entity, "role").text() == "foe"; };
+    if (std::ranges::any_of(entities, is_foe)) add(stage, "wave_mode", "none"); // or waves may go on in it
     add(stage, "entities", std::move(entities));
     add(stage, "logic", rules(random));
     if (one_in(3, random)) add(stage, "auto_scene", false);
@@ -201,8 +203,8 @@ JsonObject mode_stage(Chooser& random) {
 JsonObject any_stage(Chooser& random) {
     JsonObject stage = one_in(3, random) ? mode_stage(random) : plain_stage(random);
     if (one_in(12, random)) add_missing(stage, "id", "querlin-championship"); // left over from a copy
-    add_missing(stage, "mode", "none"); // or a level would take over what the first stage is
-    add_missing(stage, "wave_mode", "none");
+    if (one_in(2, random)) add_missing(stage, "mode", "none");
+    if (one_in(2, random)) add_missing(stage, "wave_mode", "none");
     add_missing(stage, "script", one_in(2, random) ? counting_script("") : JsonArray());
     return stage;
 }

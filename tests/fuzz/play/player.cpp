@@ -110,12 +110,13 @@ Player::Aim Player::choose_aim(const CartGame& game) {
     if (inside_ ? frame_ - arrived_ > VISIT : visits_ > 0) {
         if (const auto door = choose_door(game)) return *door;
     }
-    const bool to_the_gate = goal.goal_kind == GoalKind::reach || (goal.mode == CartMode::heist && game.collected > 0);
+    const bool steals = goal.mode == CartMode::heist; // and isn't let out with nothing
+    const bool to_the_gate = steals ? game.collected > 0 : goal.goal_kind == GoalKind::reach;
     const bool fights = goal.goal_kind == GoalKind::defeat && game.defeated < goal.goal_target;
     bool hidden = false;
     for (const auto& [wanted, role] : {std::pair{to_the_gate && visits_ == 0, EntityRole::goal},
                                        {fights, EntityRole::foe},
-                                       {goal.goal_kind != GoalKind::survive, EntityRole::pickup}}) {
+                                       {steals || goal.goal_kind != GoalKind::survive, EntityRole::pickup}}) {
         if (!wanted) continue;
         if (const auto aim = nearest_actor(game, role)) return *aim;
         hidden |= std::ranges::any_of(
