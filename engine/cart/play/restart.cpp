@@ -65,9 +65,10 @@ Result<std::unique_ptr<ScriptProgram>> run_script_start(CartGame& game) {
     return program;
 }
 
-// The name of the first entity of a role; empty when there is none.
+// The name of the first entity of a role; empty when there is none. The console's gifts in a town's houses are no task.
 std::string_view first_name(const CartRecord& record, EntityRole role) {
-    const auto entity = std::ranges::find(record.entities, role, &CartEntity::role);
+    const auto entity = std::ranges::find_if(
+        record.entities, [role](const CartEntity& other) { return other.role == role && !other.is_gift; });
     if (entity != record.entities.end()) return entity->name;
     for (const CartRecord& room : record.interiors) {
         if (const std::string_view name = first_name(room, role); !name.empty()) return name;

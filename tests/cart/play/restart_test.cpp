@@ -106,6 +106,9 @@ TEST(CartStart, TheHelpNamesWhatReallyEndsTheGame) {
     for (const auto& [keys, task] : {
              std::pair{R"("goal": {"kind": "score", "target": 50})"s, "Score 50 points"sv},
              {R"("goal": {"kind": "collect", "target": 5}, "entities": [{"name": "Ball", "role": "ball"}])", "Hit 5 Ball"},
+             {R"("world": {"seed": 81, "preset": "fort"}, "arena": {"half_w": 17, "half_h": 14},
+                 "goal": {"kind": "collect", "target": 3}, "entities": [{"name": "Ball", "role": "ball"}])",
+              "Hit 3 Ball"}, // not the inn's mugs
              {R"("mode": "courier")", "Deliver five parcels"},
              {R"("mode": "cricket")", "Make more runs than your rivals"},
              {R"("wave_mode": "survivor")", "Hold out, wave after wave"},
