@@ -121,7 +121,8 @@ void CartGame::restart(bool keep_lives) {
     if (keep_lives && record.wave_mode == WaveMode::survivor) {
         roguelike::enter_stage(*this);
     } else {
-        lives = keep_lives ? std::min(record.player.lives, lives + 1) : record.player.lives;
+        const bool keeps_hearts = keep_lives && stages[stage - 1].mode != CartMode::cricket; // there they are wickets
+        lives = keeps_hearts ? std::min(record.player.lives, lives + 1) : record.player.lives;
     }
     clear_stage(*this);
     seed_chances(*this);

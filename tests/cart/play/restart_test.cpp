@@ -51,6 +51,14 @@ TEST(CartStart, ClearingAStageGivesALifeBackAndSkipsTheIntro) {
     EXPECT_EQ(game.outcome(), Outcome::Won);
 }
 
+TEST(CartStart, WicketsCostNoHeartsInTheNextStage) {
+    CartGame game = start(R"({"mode": "cricket", "player": {"lives": 5}, "levels": [{"mode": "none"}]})");
+    game.lives = 0;
+    Synth synth;
+    EXPECT_EQ(cart::advance_stage(game, synth), StageState::Replaced);
+    EXPECT_EQ(game.lives, 5U);
+}
+
 TEST(CartStart, AScoreThatWasReachedBeforeIsAskedForOnceMore) {
     struct Case {
         uint32_t score;
