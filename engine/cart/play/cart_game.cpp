@@ -103,7 +103,8 @@ Outcome CartGame::outcome() const {
 }
 
 bool CartGame::has_unsaved_run() const {
-    const bool got_on = stage > 0 || wave > 1 || record.wave_mode == WaveMode::survivor;
+    const bool past_first_turn = tactics && tactics->turn > 1;
+    const bool got_on = stage > 0 || wave > 1 || past_first_turn || record.wave_mode == WaveMode::survivor;
     return got_on && phase != CartPhase::Camp && outcome() == Outcome::Playing;
 }
 

@@ -101,6 +101,14 @@ TEST(Tactics, IsLostByWaiting) {
     EXPECT_FALSE(battle.unit(0).alive);
 }
 
+TEST(Tactics, IsARunToLoseFromTheSecondTurnOn) {
+    Battle battle(KNIGHT_AND_ORC);
+    EXPECT_FALSE(battle.game.has_unsaved_run());
+    battle.press(X);
+    battle.wait();
+    EXPECT_TRUE(battle.game.has_unsaved_run());
+}
+
 TEST(Tactics, FlagsEndTheBattleForEitherSide) {
     Battle won(KNIGHT_AND_ORC, R"(, "enemy_flag": [3, 2])");
     won.press(A);
