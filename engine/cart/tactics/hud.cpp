@@ -241,7 +241,8 @@ void draw_chip(const CartGame& game, Canvas& canvas, uint32_t unit, int x, int w
     ui::fill_rect_plain(canvas, x, 7, width, 12, border);
     ui::fill_rect_plain(canvas, x + 1, 8, width - 2, 10, chip_colour(game, unit));
     const bool spent = game.actors[unit].moved && !on_overwatch(game, unit);
-    font::draw_text(canvas, x + (width - 12) / 2, 9, short_name(game, unit),
+    const int letters = std::clamp((width + 1) / 6, 0, 2); // a large army's chips have room for one, or for none
+    font::draw_text(canvas, x + (width - 6 * letters) / 2, 9, text::first_chars(short_name(game, unit), letters),
                     spent ? colour::pixel(170, 174, 172) : colour::pixel(250, 246, 232));
 }
 

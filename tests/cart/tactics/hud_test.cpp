@@ -112,6 +112,14 @@ TEST(TacticsHud, TheRosterStandsBetweenItsLimits) {
     }
 }
 
+TEST(TacticsHud, LettersStayOnTheBadgesOfALargeArmy) {
+    Display display(14, 14);
+    display.draw();
+    for (int gap = 90; gap < 330; gap += 9) {
+        for (int y = 8; y < 18; ++y) ASSERT_EQ(display.context.frame_colour.at(gap, y), ROSTER) << gap << ", " << y;
+    }
+}
+
 TEST(TacticsHud, UnitsMayComeLater) {
     Display display(1, 1);
     display.game.actors.push_back(display.game.actors[1]);
