@@ -19,10 +19,14 @@
 namespace roguelike {
 namespace {
 
-// How far many hearts push the plates to the right.
-int hearts_push(const CartGame& game) {
-    const std::vector<StatusChip> chips = game.status_line().chips;
-    return chips.empty() ? 0 : std::max(0, free_column(chips.front()) - 76);
+using Chips = std::vector<StatusChip>;
+
+// How far many hearts push the plates at the top to the right.
+int hearts_push(const Chips& chips) { return chips.empty() ? 0 : std::max(0, free_column(chips.front()) - 76); }
+
+// How far a best score of six digits and more pushes the boss's plate.
+int best_score_push(const Chips& chips) {
+    return chips.empty() ? 0 : std::max(0, text_span(chips.back().text) - text_span("HI 99999"));
 }
 
 void draw_status(const RogueRun& run, Canvas& canvas, int push) {
@@ -63,15 +67,15 @@ std::string_view boss_name(uint32_t wave) {
     return boss != nullptr ? boss->name : "ECLIPSE BOSS";
 }
 
-void draw_health_bar(Canvas& canvas, int32_t health, int32_t max_health) {
-    constexpr int32_t LEFT = 67, TOP = 37, WIDTH = 226, HEIGHT = 5;
+void draw_health_bar(Canvas& canvas, int32_t left, int32_t health, int32_t max_health) {
+    constexpr int32_t TOP = 37, WIDTH = 226, HEIGHT = 5;
     const float part = std::min(static_cast<float>(health) / static_cast<float>(max_health), 1.0F);
     const int32_t filled = num::round_to_i32(part * float{WIDTH});
-    ui::fill_rect_plain(canvas, LEFT, TOP, WIDTH, HEIGHT, colour::pixel(54, 34, 42));
-    ui::fill_rect_plain(canvas, LEFT, TOP, filled, 1, colour::pixel(252, 142, 98));
-    ui::fill_rect_plain(canvas, LEFT, TOP + 1, filled, HEIGHT - 1, colour::pixel(224, 52, 62));
+    ui::fill_rect_plain(canvas, left, TOP, WIDTH, HEIGHT, colour::pixel(54, 34, 42));
+    ui::fill_rect_plain(canvas, left, TOP, filled, 1, colour::pixel(252, 142, 98));
+    ui::fill_rect_plain(canvas, left, TOP + 1, filled, HEIGHT - 1, colour::pixel(224, 52, 62));
     // At half its health a boss gets enraged.
-    ui::fill_rect_plain(canvas, LEFT + WIDTH / 2, TOP, 1, HEIGHT, colour::pixel(255, 232, 128));
+    ui::fill_rect_plain(canvas, left + WIDTH / 2, TOP, 1, HEIGHT, colour::pixel(255, 232, 128));
 }
 
 const Actor* find_boss(const CartGame& game) {
@@ -80,16 +84,16 @@ const Actor* find_boss(const CartGame& game) {
     return boss == game.actors.end() ? nullptr : &*boss;
 }
 
-void draw_boss(const CartGame& game, Canvas& canvas) {
+void draw_boss(const CartGame& game, Canvas& canvas, int push) {
     const Actor* boss = find_boss(game);
     if (boss == nullptr) return;
 
     const uint32_t border = game.wave_state.boss_enraged ? colour::pixel(255, 92, 92) : colour::pixel(248, 198, 78);
-    draw_framed_panel(canvas, 60, 24, 300, 46, border, colour::pixel(24, 16, 26), 0, 0);
+    draw_framed_panel(canvas, 60 + push, 24, 300 + push, 46, border, colour::pixel(24, 16, 26), 0, 0);
     const int32_t health = std::max(boss->hit_points, 0), max_health = std::max(boss->max_hp, 1);
     const std::string line = text::format("{}  {}/{}", boss_name(game.wave), health, max_health);
-    draw_shadowed_text(canvas, centred(0, FRAME_WIDTH, line), 27, line, colour::pixel(255, 232, 118));
-    draw_health_bar(canvas, health, max_health);
+    draw_shadowed_text(canvas, centred(push, FRAME_WIDTH, line), 27, line, colour::pixel(255, 232, 118));
+    draw_health_bar(canvas, 67 + push, health, max_health);
 }
 
 bool plays_run(const CartGame& game) {
@@ -99,11 +103,12 @@ bool plays_run(const CartGame& game) {
 } // namespace
 
 void draw_hud(const CartGame& game, RenderContext& context) {
-    const int push = hearts_push(game);
+    const Chips chips = game.status_line().chips;
+    const int push = hearts_push(chips);
     draw_status(game.survivor_run, context.frame_colour, push);
     draw_buff(game.survivor_run, context.frame_colour, push);
     draw_ability(game.survivor_run, context.frame_colour);
-    draw_boss(game, context.frame_colour);
+    draw_boss(game, context.frame_colour, best_score_push(chips));
 }
 
 int plates_end(const CartGame& game) {

@@ -151,6 +151,13 @@ TEST_F(SurvivorScreen, HudShowsTheFirstBossThatHasAppeared) {
     add_boss(1, 1, 0.5F);
     draw_hud();
     EXPECT_EQ(canvas.at(180, 40), GRASS);
+
+    add_boss(1, 1);
+    game.record.high_score = true;
+    game.best_score = 123456;
+    draw_hud();
+    EXPECT_EQ(canvas.at(65, 30), GRASS) << "the best score ends there";
+    EXPECT_NE(canvas.at(66, 30), GRASS);
 }
 
 TEST_F(SurvivorScreen, HudBeginsAtItsUsualPlaceWithoutHearts) {
