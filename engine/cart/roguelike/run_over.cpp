@@ -13,17 +13,20 @@ namespace roguelike {
 namespace {
 
 struct Ending {
-    std::string_view title;
+    std::string title;
     uint32_t colour;
     uint32_t header;
 };
-constexpr Ending FALLEN{"FALLEN IN BATTLE", colour::pixel(226, 86, 82), colour::pixel(64, 24, 30)};
-constexpr Ending CONQUERED{"ACT III CONQUERED!", colour::pixel(104, 226, 255), colour::pixel(24, 48, 68)};
-constexpr Ending DAWN{"TRUE ENDING · DAWN RETURNS!", colour::pixel(255, 224, 78), colour::pixel(72, 46, 22)};
 
-const Ending& ending_of(const CartGame& game) {
-    if (game.survivor_run.true_ending_reached) return DAWN;
-    return game.phase == CartPhase::Won ? CONQUERED : FALLEN;
+Ending ending_of(const CartGame& game) {
+    if (game.survivor_run.true_ending_reached) {
+        return {"TRUE ENDING · DAWN RETURNS!", colour::pixel(255, 224, 78), colour::pixel(72, 46, 22)};
+    }
+    if (game.phase != CartPhase::Won) {
+        return {"FALLEN IN BATTLE", colour::pixel(226, 86, 82), colour::pixel(64, 24, 30)};
+    }
+    const std::string act = act_title(game); // "ACT III · ACROPOLIS"
+    return {act.substr(0, act.find(" ·")) + " CONQUERED!", colour::pixel(104, 226, 255), colour::pixel(24, 48, 68)};
 }
 
 std::string lantern_line(const CartGame& game, uint32_t flames) {
@@ -65,7 +68,7 @@ void draw_button(Canvas& canvas, const Button& button, bool selected) {
 void draw_run_over(const CartGame& game, Canvas& canvas) {
     const RogueRun& run = game.survivor_run;
     const std::string_view hero = hero_row(run.hero).name;
-    const Ending& ending = ending_of(game);
+    const Ending ending = ending_of(game);
     const auto centred_text = [&](int32_t y, std::string_view line, uint32_t colour) {
         draw_shadowed_text(canvas, centred(0, FRAME_WIDTH, line), y, line, colour);
     };

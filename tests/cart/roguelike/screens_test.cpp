@@ -193,7 +193,10 @@ TEST_F(SurvivorScreen, RunOverTellsHowTheRunEnded) {
         std::string_view title;
         uint32_t colour;
         std::string_view lanterns;
+        uint32_t acts = 3;
     };
+    game.record.wave_mode = WaveMode::survivor;
+    game.stages.assign(3, game.record);
     for (const Case& c : {
              Case{CartPhase::Lost, 0, false, false, "FALLEN IN BATTLE", FALLEN, "Light 3 more lantern(s) for True End"},
              Case{CartPhase::Lost, 0xF7, false, false, "FALLEN IN BATTLE", FALLEN,
@@ -201,10 +204,12 @@ TEST_F(SurvivorScreen, RunOverTellsHowTheRunEnded) {
              Case{CartPhase::Won, 2, false, false, "ACT III CONQUERED!", WON,
                   "GORM's lantern lit. Win with a new hero!"},
              Case{CartPhase::Won, 15, true, false, "ACT III CONQUERED!", WON, "GORM'S BLUE LANTERN LIT! (3/3)"},
+             Case{CartPhase::Won, 1, true, false, "ACT I CONQUERED!", WON, "GORM'S BLUE LANTERN LIT! (1/3)", 1},
              Case{CartPhase::Lost, 7, true, true, "TRUE ENDING · DAWN RETURNS!", DAWN,
                   "All 3 Blue Flames broke the Eclipse!"},
          }) {
         game.phase = c.phase;
+        game.stage = c.acts - 1;
         run.hero = 1;
         run.meta.flames = c.flames;
         run.new_flame = c.new_flame;
