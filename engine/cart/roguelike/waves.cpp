@@ -113,9 +113,9 @@ void offer_upgrades(CartGame& game) {
 StageState update_clear(CartGame& game, Synth& synth, float dt) {
     if (count_foes(game) > 0) return StageState::GoesOn;
     float& timer = game.wave_state.clear_timer;
-    const bool was_running = timer == 0;
+    const bool just_cleared = timer == 0;
     timer += dt;
-    if (was_running && timer > 0) reward_wave(game, synth);
+    if (just_cleared && timer > 0) reward_wave(game, synth);
     if (!(timer >= 1)) return StageState::GoesOn;
     if (in_run(game) && game.wave >= LAST_WAVE) return roguelike::begin_next_wave(game, synth);
     if (in_run(game)) {
