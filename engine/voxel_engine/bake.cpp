@@ -4,6 +4,7 @@
 #include "engine/base/result.h"
 
 #include <algorithm>
+#include <span>
 
 namespace {
 
@@ -74,6 +75,14 @@ struct Neighbours {
     }
 };
 
+// The voxels of a chunk that may reach into a rectangle's rows. `foot`: the row of its lowest ones at the back, from which
+// others begin up to 15 rows lower; each covers two.
+std::span<const VisibleVoxel> at_rows_of(const VoxelRect& rect, int foot, std::span<const VisibleVoxel> voxels) {
+    const auto from = std::ranges::lower_bound(voxels, foot - rect.y1 + 1, {}, &VisibleVoxel::y);
+    const auto to = std::ranges::upper_bound(from, voxels.end(), foot + CHUNK - rect.y0, {}, &VisibleVoxel::y);
+    return {from, to};
+}
+
 // Returns how many voxels it has drawn.
 uint32_t draw_chunk(VoxelView& view, const VoxelRect& rect, const TurnedGrid& grid, int column, int row, int layer) {
     uint32_t drawn = 0;
@@ -81,7 +90,9 @@ uint32_t draw_chunk(VoxelView& view, const VoxelRect& rect, const TurnedGrid& gr
     const size_t cell = grid.cell(column, row, layer);
     const Neighbours neighbours{chunk_at(grid, column, row, layer + 1), chunk_at(grid, column + 1, row, layer),
                                 chunk_at(grid, column, row + 1, layer)};
-    for (const VisibleVoxel& voxel : volume.visible(volume.chunk_ids[cell], view.rotation + volume.rotations[cell])) {
+    const int foot = view.origin_y + CHUNK / 2 * (column + row) - CHUNK * layer;
+    const auto& voxels = volume.visible(volume.chunk_ids[cell], view.rotation + volume.rotations[cell]);
+    for (const VisibleVoxel& voxel : at_rows_of(rect, foot, voxels)) {
         const int x = CHUNK * column + voxel.x;
         const int y = CHUNK * layer + voxel.y;
         const int z = CHUNK * row + voxel.z;
@@ -184,29 +195,29 @@ void VoxelWorld::bake_rows(VoxelView& view, uint32_t from, uint32_t to) {
     view.drawn += lower;
 }
 
-void VoxelWorld::bake_step() {
+void VoxelWorld::bake_step(uint32_t parts) {
     if (rotation_queue.empty()) return;
     const int next = rotation_queue.front();
     if (next > 3) stop_program("voxel bake: no such view");
     VoxelView& view = views[static_cast<size_t>(next)];
     const auto cells = static_cast<uint32_t>(volume.chunk_ids.size());
 
-    if (view.cache && row_cursor >= view.cache->height) {
-        rotation_queue.erase(rotation_queue.begin());
-        chunk_cursor = 0;
-        row_cursor = 0;
-        trim_chunk_copies();
-        // Only bakes look at the cells, which take up to 20 MB. An empty list in braces would keep their room.
-        if (rotation_queue.empty()) volume.cells = std::vector<ChunkCells>();
-    } else if (chunk_cursor < cells) {
-        const uint32_t end = std::min(chunk_cursor + CELLS_PER_STEP, cells);
-        chunk_cursor = turn_chunks(next, chunk_cursor, end, CHUNKS_PER_STEP);
-    } else {
-        if (!view.cache) create_view(next);
-        const uint32_t end = std::min(view.cache->height, row_cursor + 2 * ROWS_PER_STEP);
-        bake_rows(view, row_cursor, end);
-        row_cursor = end;
+    if (chunk_cursor < cells) {
+        const uint32_t end = std::min(chunk_cursor + CELLS_PER_STEP * parts, cells);
+        chunk_cursor = turn_chunks(next, chunk_cursor, end, CHUNKS_PER_STEP * parts);
+        return;
     }
+    if (!view.cache) create_view(next);
+    const uint32_t end = std::min(view.cache->height, row_cursor + 2 * ROWS_PER_STEP * parts);
+    bake_rows(view, row_cursor, end);
+    row_cursor = end;
+    if (row_cursor < view.cache->height) return;
+
+    rotation_queue.erase(rotation_queue.begin());
+    chunk_cursor = row_cursor = 0;
+    trim_chunk_copies();
+    // Only bakes look at the cells, which take up to 20 MB. An empty list in braces would keep their room.
+    if (rotation_queue.empty()) volume.cells = std::vector<ChunkCells>();
 }
 
 void VoxelWorld::bake_next(uint8_t side) {

@@ -49,7 +49,8 @@ struct VoxelWorld {
         walk_phase = turn_timer = 0;
         rotation = turns_to_make = 0;
     }
-    void bake_step();
+    // Several parts at once cost less than one after the other: each looks at all chunks that reach into its rows.
+    void bake_step(uint32_t parts = 1);
     void bake_next(uint8_t side); // before all others; one that is half done starts anew
     // Bakes a whole view at once.
     void bake_view(int rotation);

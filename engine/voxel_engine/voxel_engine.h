@@ -61,7 +61,7 @@ struct VisibleVoxel {
 };
 
 struct VoxelChunk {
-    std::array<std::vector<VisibleVoxel>, 4> visible; // by quarter turns
+    std::array<std::vector<VisibleVoxel>, 4> visible; // by quarter turns; each from the lowest up
     bool solid = false;                               // no empty cell
     uint8_t built = 0;                                // bit r: the list for r is current
 };

@@ -2,7 +2,7 @@
 
 void bake_views(VoxelWorld& world) {
     world.rotation_queue = {0, 1, 2, 3};
-    for (int i = 0; i < 10000 && !world.rotation_queue.empty(); ++i) world.bake_step();
+    for (uint32_t i = 0; i < 10000 && !world.rotation_queue.empty(); ++i) world.bake_step(1 + i % 3);
 }
 
 VoxelWorld sample_voxel_world() {

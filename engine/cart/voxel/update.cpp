@@ -33,7 +33,7 @@ uint8_t next_side(const VoxelWorld& world) {
 void bake_sides(VoxelWorld& world) {
     const bool waits = !is_baked(world, next_side(world));
     if (waits) world.bake_next(next_side(world));
-    for (int i = 0; i < (waits ? 3 : 2); ++i) world.bake_step();
+    world.bake_step(waits ? 3 : 2);
 }
 
 // The game goes on until the new side is baked.
