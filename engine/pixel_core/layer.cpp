@@ -276,7 +276,7 @@ void CoreLayer::fill_rect(int32_t x, int32_t y, int32_t w, int32_t h, uint32_t c
 }
 
 void CoreLayer::fill_ellipse(int32_t cx, int32_t cy, int32_t rx, int32_t ry, uint32_t colour, BevelProfile profile,
-                             uint8_t layer, uint8_t occluder) {
+                             uint8_t layer, uint8_t occluder, int32_t last_row) {
     const auto normal = [profile](float right, float down) -> pixel_core::Bend {
         switch (profile) {
         case BevelProfile::Framed:
@@ -288,7 +288,7 @@ void CoreLayer::fill_ellipse(int32_t cx, int32_t cy, int32_t rx, int32_t ry, uin
         default: return {};
         }
     };
-    for (int32_t y = cy - ry; y <= cy + ry; ++y) {
+    for (int32_t y = cy - ry; y <= std::min(cy + ry, last_row); ++y) {
         for (int32_t x = cx - rx; x <= cx + rx; ++x) {
             const float right = to_f32(x - cx) / to_f32(rx);
             const float down = to_f32(y - cy) / to_f32(ry);

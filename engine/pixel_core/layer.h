@@ -58,8 +58,9 @@ struct CoreLayer {
 
     void fill_rect(int32_t x, int32_t y, int32_t w, int32_t h, uint32_t colour, BevelProfile profile, int32_t bevel,
                    uint8_t layer, uint8_t emission, uint8_t material, uint8_t occluder);
+    // Whole, or only from its top down to a row.
     void fill_ellipse(int32_t cx, int32_t cy, int32_t rx, int32_t ry, uint32_t colour, BevelProfile profile,
-                      uint8_t layer, uint8_t occluder);
+                      uint8_t layer, uint8_t occluder, int32_t last_row = INT32_MAX);
     void stroke_line(uint32_t colour, uint8_t layer, uint8_t material, float x0, float y0, float x1, float y1,
                      float radius);
     // A rope that sags by so many pixels in its middle, with pegs here and there.

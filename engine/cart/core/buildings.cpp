@@ -86,9 +86,14 @@ RoofRows paint_pitched_roof(const Building& house) {
     return {top - rise, top + 2};
 }
 
+// The lower half of the ellipse would hang over what carries it.
+void paint_cupola(const Building& house, int32_t row, int32_t rx, int32_t ry) {
+    house.painter.layer.fill_ellipse(house.x, row, rx, ry, house.roof, BevelProfile::Dome, 133, 1, row);
+}
+
 RoofRows paint_dome(const Building& house) {
     const int32_t rise = house.width < 36 ? 12 : std::min(house.width / 3, 22);
-    house.painter.layer.fill_ellipse(house.x, house.top, house.width / 2, rise, house.roof, BevelProfile::Dome, 133, 1);
+    paint_cupola(house, house.top, house.width / 2, rise);
     house.painter.rect(house.left - 2, house.top, house.width + 4, 3, house.trim, {.layer = 132, .occluder = 1});
     paint_finial(house, house.top - rise - 4, 6, 0xDCB450);
     return {house.top - rise, house.top + 2};
@@ -292,7 +297,7 @@ void paint_chhatri(PropPainter& painter) {
     painter.rect(left - 3, top + 11, w + 6, 4, house.plain, {.layer = 133, .occluder = 1});
     const int32_t rx = w / 2 - 2;
     const int32_t ry = 3 * rx / 4;
-    painter.layer.fill_ellipse(house.x, top + 11, rx, ry, house.roof, BevelProfile::Dome, 133, 1);
+    paint_cupola(house, top + 11, rx, ry);
     paint_finial(house, top + 5 - ry, 7, 0xDCB450);
     painter.cart.ledges.push_back(
         {left - 3, top + 15, left + w + 3, top + 15, left - 3, left + w + 3, top + 6, painter.base});

@@ -109,9 +109,11 @@ TEST(CoreProps, RoofsFollowTheirShape) {
         prop.battlements = test.battlements;
         street.paint();
         ASSERT_EQ(street.cart.ledges.size(), 1);
-        EXPECT_EQ(street.cart.ledges[0].top, test.roof_top);
+        const Ledge& ledge = street.cart.ledges[0];
+        EXPECT_EQ(ledge.top, test.roof_top);
+        EXPECT_GT(street.layer.at(ledge.left + 12, ledge.y0 + 2).layer, 133) << "it hangs over the wall";
         const int32_t merlon_row = (test.kind == PropKind::tower ? 142 : 170) - 6;
-        EXPECT_EQ(street.layer.at(street.cart.ledges[0].left + 3, merlon_row).layer == 132, test.battlements);
+        EXPECT_EQ(street.layer.at(ledge.left + 3, merlon_row).layer == 132, test.battlements);
     }
 }
 
