@@ -201,11 +201,13 @@ void draw_snow(const CoreFrame& frame) {
                            .layer = LAYERS[nearness],
                            .normal_y = -40,
                            .emission = 20};
-        const GPixel shadow{.albedo = 0x4E6C7C, .layer = LAYERS[nearness]}; // or nobody saw them before a light sky
-        const int32_t size = nearness == 2 ? 2 : 1;
-        for (int32_t column = num::to_i32(x); column < num::to_i32(x) + size; ++column) {
-            for (int32_t row = 0; row < size; ++row) frame.core.plot(column, num::to_i32(y) + row, flake);
-            if (frame.is_day()) frame.core.plot(column, num::to_i32(y) + size, shadow);
+        // Nobody would see them before a light sky: there they have a shadow, and the near ones a second row.
+        const GPixel shadow{.albedo = 0x4E6C7C, .layer = LAYERS[nearness]};
+        const int32_t width = nearness == 2 ? 2 : 1;
+        const int32_t height = frame.is_day() ? width : 1;
+        for (int32_t column = num::to_i32(x); column < num::to_i32(x) + width; ++column) {
+            for (int32_t row = 0; row < height; ++row) frame.core.plot(column, num::to_i32(y) + row, flake);
+            if (frame.is_day()) frame.core.plot(column, num::to_i32(y) + height, shadow);
         }
     }
 }

@@ -210,6 +210,17 @@ TEST(CoreWeather, RainAndSnowAreNoSilhouettes) {
     }
 }
 
+TEST(CoreWeather, FlakesAreLargeOnlyBeforeALightSky) {
+    SideView view;
+    view.game.record.weather = WeatherKind::snow;
+    const auto near_flakes = [&](TimeOfDay time) {
+        view.cart.style = time;
+        view.draw();
+        return view.count_layer(29);
+    };
+    EXPECT_EQ(near_flakes(TimeOfDay::day), 3 * near_flakes(TimeOfDay::night)); // with their shadows
+}
+
 TEST(CoreWeather, FirefliesSleepByDay) {
     SideView view;
     view.game.record.weather = WeatherKind::fireflies;
