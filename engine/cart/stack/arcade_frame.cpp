@@ -97,6 +97,10 @@ float width_of_pieces(PropKind kind) {
     }
 }
 
+// A screen holds a thousand pieces side by side, and the largest arena twelve thousand. Carts may pile up more.
+constexpr size_t MOST_IN_VIEW = 1500;
+constexpr uint32_t MOST_PLACES = 50000;
+
 bool is_row(PropKind kind) { return kind == PropKind::wall || kind == PropKind::fence; }
 
 // A cart's own model is a whole thing, but for a piece of a row, which is as wide as its author made it.
@@ -111,6 +115,7 @@ struct Pieces {
     const CartProp& prop;
     DrawItem model;
     std::vector<DrawItem>& items;
+    uint32_t& places_left; // to look at, for all props
 
     void add(Vec2 from_middle, bool turned = false) const {
         const Vec2 at = scene.project(prop.x + from_middle.x, prop.y + from_middle.y);
@@ -136,6 +141,8 @@ void add_pieces(const Pieces& pieces, float width) {
         return reach * ((2 * static_cast<float>(i) + 1) / static_cast<float>(of) - 1);
     };
     for (uint32_t i = 0; i < columns * rows; ++i) {
+        if (pieces.items.size() >= MOST_IN_VIEW || pieces.places_left == 0) return;
+        --pieces.places_left;
         pieces.add({place(i % columns, columns, half.x), place(i / columns, rows, half.y)}, turned);
     }
 }
@@ -150,7 +157,7 @@ void add_gateposts(const Pieces& pieces) {
 
 void add_props(const Scene& scene, std::vector<DrawItem>& items) {
     const auto house_variants = std::max(static_cast<uint32_t>(scene.cart.house_sprites.size()), 1U);
-    uint32_t houses = 0;
+    uint32_t houses = 0, places_left = MOST_PLACES;
     for (const CartProp& prop : scene.game.record.props) {
         const ItemKind kind = item_kind(prop.kind);
         if (kind == Nothing) continue;
@@ -163,7 +170,7 @@ void add_props(const Scene& scene, std::vector<DrawItem>& items) {
             model.index = *own_model;
             model.angle = scene.cart.camera.yaw + TO_VIEWER;
         }
-        const Pieces pieces = {scene, prop, model, items};
+        const Pieces pieces = {scene, prop, model, items, places_left};
         const float width = width_of_pieces(scene, prop.kind, own_model);
         if (width > 0) {
             add_pieces(pieces, width);

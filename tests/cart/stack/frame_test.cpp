@@ -327,6 +327,24 @@ TEST(StackArcade, WallsAreSeenFromEndToEndAndGatesAreOpen) {
     for (const int side : {-1, 1}) EXPECT_EQ(world.drawn(180 + 10 * 16 + 8 * side, 140 + 12 * side), RED);
 }
 
+TEST(StackArcade, PilesOfLargeThingsHaveAnEnd) {
+    const auto shows_the_last = [](int piled, float x) {
+        ArcadeWorld world;
+        world.game.record.loop = true;
+        world.cart.rock_sprites = square(RED);
+        for (int i = 0; i < piled; ++i) {
+            world.add_prop(PropKind::box, x);
+            world.game.record.props.back().w = world.game.record.props.back().d = 96;
+        }
+        world.add_prop(PropKind::rock, 0);
+        return world.drawn(180, 140) == RED;
+    };
+    for (const float x : {0.0F, 100.0F}) { // in view, and beside it
+        EXPECT_TRUE(shows_the_last(1, x)) << x;
+        EXPECT_FALSE(shows_the_last(20, x)) << x;
+    }
+}
+
 TEST(StackArcade, AHurtPlayerBlinks) {
     ArcadeWorld world;
     world.cart.player_sprites = square(RED);
