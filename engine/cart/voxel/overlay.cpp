@@ -157,13 +157,15 @@ void draw_shots(const Overlay& over) {
 
 bool is_over(const CartGame& game) { return game.outcome() != Outcome::Playing && game.shows_words; }
 
-constexpr ScreenBox END_BANNER = {38, 120, 318, 148};
+// Grows with high scores.
+ScreenBox end_banner(std::string_view result) {
+    const int half = font::text_width(result) / 2 + 8;
+    return {std::min(38, 180 - half), 120, std::max(318, 180 + half), 148};
+}
 
-void draw_end_banner(const Overlay& over) {
-    if (!is_over(over.game)) return;
-    over.fill(END_BANNER.left, END_BANNER.top, END_BANNER.right - END_BANNER.left, END_BANNER.bottom - END_BANNER.top,
-              FRAME);
-    const std::string result = over.game.status_line().footer;
+void draw_end_banner(const Overlay& over, std::string_view result) {
+    const ScreenBox box = end_banner(result);
+    over.fill(box.left, box.top, box.right - box.left, box.bottom - box.top, FRAME);
     over.write(180 - font::text_width(result) / 2, 130, result, FLAME);
 }
 
@@ -199,13 +201,14 @@ void draw_turn_hint(const Overlay& over) {
 } // namespace
 
 void draw_overlay(const CartGame& game, const VoxelWorld& world, ScreenPoint scroll, Canvas& canvas) {
-    cart::WorldWords words(canvas, game.status_line());
-    if (is_over(game)) words.keep_clear(END_BANNER);
+    const StatusLine status = game.status_line();
+    cart::WorldWords words(canvas, status);
+    if (is_over(game)) words.keep_clear(end_banner(status.footer));
     if (tells_turns(game)) words.keep_clear({HINT_RIGHT - 60, HINT_ROW, HINT_RIGHT, HINT_ROW + 8});
     const Overlay over{game, world, scroll, canvas, words};
     draw_cues(over);
     draw_shots(over);
-    draw_end_banner(over);
+    if (is_over(game)) draw_end_banner(over, status.footer);
     draw_words(over);
     draw_particles(over);
     draw_turn_hint(over);

@@ -99,6 +99,12 @@ TEST(VoxelFrame, WritesTheResultAndTheWordsOfDoors) {
 
     stage.game.phase = CartPhase::Won;
     EXPECT_TRUE(stands_there(180, 130, stage.game.status_line().footer, colour::pixel(255, 196, 55)));
+
+    stage.game.phase = CartPhase::Lost;
+    stage.game.record.high_score = true;
+    stage.game.score = stage.game.best_score = 150000;
+    const int beside = font::text_width(stage.game.status_line().footer) / 2 + 2;
+    for (const int x : {-beside, beside}) EXPECT_EQ(stage.draw().at(180 + x, 134), colour::pixel(25, 18, 39)) << x;
 }
 
 TEST(VoxelFrame, AHurtPlayerBlinks) {
