@@ -268,15 +268,27 @@ std::vector<Vec3> place_points(const SceneHost& host, std::span<const Vec3> poin
 
 namespace {
 
+// How high that lies which the picture shows at a pixel, and how much of the world the pixel covers there.
+struct SeenPoint {
+    float height;
+    float size;
+};
+
+SeenPoint seen_point(const RenderContext& view, int column, int row) {
+    const float depth = view.frame_depth.at(column, row);
+    const float down = static_cast<float>(row) + 0.5F - view.centre_y;
+    const float size = 1 / (view.zoom * view.perspective_factor(depth));
+    return {depth * view.elev_sin - down * size * view.elev_cos, size};
+}
+
 // Shadows of a bake fall on the ground and, above it, where the static depth is that of the picture.
 void open_floor(RenderContext& view, float height) {
     for (int row = 0; row < FRAME_HEIGHT; ++row) {
-        const float down = static_cast<float>(row) + 0.5F - view.centre_y;
         for (int column = 0; column < FRAME_WIDTH; ++column) {
             const float depth = view.frame_depth.at(column, row);
-            const float pixel = 1 / (view.zoom * view.perspective_factor(depth)); // in the world
-            const float seen = depth * view.elev_sin - down * pixel * view.elev_cos;
-            if (std::abs(seen - height) >= pixel || same_depth(view.static_depth.at(column, row), depth)) continue;
+            const SeenPoint seen = seen_point(view, column, row);
+            if (std::abs(seen.height - height) >= seen.size) continue;
+            if (same_depth(view.static_depth.at(column, row), depth)) continue;
             view.static_depth.at(column, row) = depth;
             view.shadow_mask.at(column, row) = 0; // of what stands on the ground below
         }
@@ -295,7 +307,11 @@ float standing_height(SceneHost& host, Vec3 at) {
     const float below = (host.drawing ? view.static_depth : view.frame_depth).at(column, row);
     if (!(std::abs(below - foot.depth) < 0.5F)) return view.ground_height;
     const bool raised = !host.drawing && at.z != view.ground_height;
-    if (raised && !same_depth(view.static_depth.at(column, row), below)) open_floor(view, at.z);
+    if (raised && !same_depth(view.static_depth.at(column, row), below)) {
+        const SeenPoint seen = seen_point(view, column, row);
+        const bool hovers = at.z - seen.height >= seen.size;
+        open_floor(view, hovers ? seen.height : at.z);
+    }
     return at.z;
 }
 

@@ -85,8 +85,8 @@ TEST(Scene, WhoStandsOnHigherGroundHasTheShadowThere) {
     for (const std::string_view floor : {"ground(-4, -4, 4, 4, 3, {90, 140, 60})",
                                          "box(-4, -4, 0, 4, 4, 3, {90, 140, 60})"}) {
         const uint32_t bare = colour_beside(floor, "", "");
-        for (const std::string_view somebody :
-             {"figure(0, 0, 3)", "shadow(1.05, -0.32, 3)", "part('umbrella', 0, 0, 3, {h = 1.4, w = 0.5})"}) {
+        for (const std::string_view somebody : {"figure(0, 0, 3)", "figure(0, 0, 3.2)", "shadow(1.05, -0.32, 3)",
+                                                "part('umbrella', 0, 0, 3, {h = 1.4, w = 0.5})"}) {
             EXPECT_LT(colour_beside(floor, somebody, ""), bare * 3 / 4) << floor << somebody;
             EXPECT_LT(colour_beside(floor, "", somebody), bare * 3 / 4) << floor << somebody;
         }
