@@ -1,5 +1,6 @@
 // The props of a cart, each kind in its own way. What moves (cloth, boats, sails, water) is drawn anew in every frame;
 // here stand only its fixed parts.
+#include "engine/base/table.h"
 #include "engine/cart/houses/arch.h"
 #include "engine/cart/houses/building.h"
 #include "engine/cart/houses/chhatri.h"
@@ -530,11 +531,9 @@ void draw_cricket_wickets(const Thing& thing) {
 
 // --- All kinds ---
 
-// Kinds that are missing here have no fixed parts.
-constexpr struct {
-    PropKind kind;
-    void (*draw)(const Thing&);
-} PAINTERS[] = {
+// nullptr: has no fixed parts.
+using Painter = void (*)(const Thing&);
+constexpr auto PAINTERS = table_by_kind<PropKind::bath_pool, Painter, PropKind{KIT_KINDS}>({
     {PropKind::tree, draw_tree},
     {PropKind::pine, draw_pine},
     {PropKind::willow, draw_willow},
@@ -550,6 +549,7 @@ constexpr struct {
     {PropKind::lamp, draw_lamp},
     {PropKind::lantern_post, draw_lantern_post},
     {PropKind::fence, draw_fence},
+    {PropKind::pond, nullptr},
     {PropKind::flower, draw_flowers},
     {PropKind::tower, draw_house_or_tower},
     {PropKind::bridge, draw_bridge},
@@ -560,12 +560,15 @@ constexpr struct {
     {PropKind::wickets, draw_cricket_wickets},
     {PropKind::doorway, draw_doorway},
     {PropKind::spawn_gap, draw_spawn_gap},
+    {PropKind::banner, nullptr},
     {PropKind::flag, draw_flag_pole},
     {PropKind::bunting, draw_line_posts},
     {PropKind::laundry, draw_line_posts},
+    {PropKind::boat, nullptr},
     {PropKind::waterwheel, draw_waterwheel_axle},
     {PropKind::windmill, draw_windmill},
     {PropKind::hanging_lantern, draw_hanging_lantern_post},
+    {PropKind::smoke, nullptr},
     {PropKind::fountain, draw_fountain},
     {PropKind::wheat, draw_wheat},
     {PropKind::mountain, draw_mountain},
@@ -573,7 +576,7 @@ constexpr struct {
     {PropKind::mine, draw_mine},
     {PropKind::tent, draw_tent},
     {PropKind::bath_pool, draw_bath_pool},
-};
+});
 
 void draw_kit_prop(const Thing& thing) {
     const CartProp& prop = thing.prop;
@@ -605,8 +608,7 @@ void draw_world_object(const CartRecord& record, RenderContext& context) {
             draw_kit_prop(thing);
             continue;
         }
-        const auto* painter = std::ranges::find(PAINTERS, prop.kind, &std::remove_cvref_t<decltype(*PAINTERS)>::kind);
-        if (painter != std::end(PAINTERS)) painter->draw(thing);
+        if (const Painter draw = PAINTERS[static_cast<size_t>(prop.kind) - KIT_KINDS]) draw(thing);
     }
     draw_decor(record, context);
 }

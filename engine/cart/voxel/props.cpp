@@ -3,6 +3,7 @@
 #include "engine/cart/voxel/build.h"
 
 #include "engine/base/number.h"
+#include "engine/base/table.h"
 #include "engine/cart/cart_game.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/record/deck.h"
@@ -410,30 +411,52 @@ void build_bath(const Stand& at) {
 
 // --- Kinds ---
 
-// Ponds are dug with the ground. What is missing here leaves no voxels.
-constexpr struct {
-    PropKind kind;
-    void (*build)(const Stand&);
-} BUILDERS[] = {
-    {PropKind::tree, build_tree},           {PropKind::willow, build_tree},
-    {PropKind::banyan, build_tree},         {PropKind::palm, build_tree},
-    {PropKind::pine, build_pine},           {PropKind::bush, build_bush},
-    {PropKind::flower, build_flowers},      {PropKind::wheat, build_wheat},
-    {PropKind::rock, build_rock},           {PropKind::box, build_box},
-    {PropKind::crate, build_box},           {PropKind::boat, build_box},
-    {PropKind::pillar, build_stone_blocks}, {PropKind::stairs, build_stone_blocks},
-    {PropKind::arch, build_stone_blocks},   {PropKind::wall, build_wall},
-    {PropKind::fence, build_fence},         {PropKind::house, build_house},
-    {PropKind::tower, build_house},         {PropKind::chhatri, build_house},
-    {PropKind::doorway, build_house},       {PropKind::waterwheel, build_house},
-    {PropKind::windmill, build_windmill},   {PropKind::lamp, build_lamp},
-    {PropKind::lantern_post, build_lamp},   {PropKind::hanging_lantern, build_lamp},
-    {PropKind::fountain, build_fountain},   {PropKind::bridge, build_bridge},
-    {PropKind::banner, build_flag},         {PropKind::flag, build_flag},
-    {PropKind::bunting, build_flag},        {PropKind::laundry, build_flag},
-    {PropKind::mine, build_mine},           {PropKind::tent, build_tent},
+// nullptr: leaves no voxels. Ponds and mountains are part of the ground.
+using Builder = void (*)(const Stand&);
+constexpr auto BUILDERS = table_by_kind<PropKind::bath_pool, Builder, PropKind{KIT_KINDS}>({
+    {PropKind::tree, build_tree},
+    {PropKind::pine, build_pine},
+    {PropKind::willow, build_tree},
+    {PropKind::banyan, build_tree},
+    {PropKind::palm, build_tree},
+    {PropKind::bush, build_bush},
+    {PropKind::rock, build_rock},
+    {PropKind::box, build_box},
+    {PropKind::crate, build_box},
+    {PropKind::pillar, build_stone_blocks},
+    {PropKind::wall, build_wall},
+    {PropKind::house, build_house},
+    {PropKind::lamp, build_lamp},
+    {PropKind::lantern_post, build_lamp},
+    {PropKind::fence, build_fence},
+    {PropKind::pond, nullptr},
+    {PropKind::flower, build_flowers},
+    {PropKind::tower, build_house},
+    {PropKind::bridge, build_bridge},
+    {PropKind::stairs, build_stone_blocks},
+    {PropKind::arch, build_stone_blocks},
+    {PropKind::chhatri, build_house},
+    {PropKind::power_line, nullptr},
+    {PropKind::wickets, nullptr},
+    {PropKind::doorway, build_house},
+    {PropKind::spawn_gap, nullptr},
+    {PropKind::banner, build_flag},
+    {PropKind::flag, build_flag},
+    {PropKind::bunting, build_flag},
+    {PropKind::laundry, build_flag},
+    {PropKind::boat, build_box},
+    {PropKind::waterwheel, build_house},
+    {PropKind::windmill, build_windmill},
+    {PropKind::hanging_lantern, build_lamp},
+    {PropKind::smoke, nullptr},
+    {PropKind::fountain, build_fountain},
+    {PropKind::wheat, build_wheat},
+    {PropKind::mountain, nullptr},
+    {PropKind::hill, nullptr},
+    {PropKind::mine, build_mine},
+    {PropKind::tent, build_tent},
     {PropKind::bath_pool, build_bath},
-};
+});
 
 // From the top; `keep` layers stay in any case.
 void drop_empty_layers(VoxelBuildGrid& grid, int keep) {
@@ -459,8 +482,7 @@ void write_props(VoxelBuild& build) {
             build_box(at);
             continue;
         }
-        const auto* entry = std::ranges::find(BUILDERS, prop.kind, [](const auto& row) { return row.kind; });
-        if (entry != std::end(BUILDERS)) entry->build(at);
+        if (const Builder build_kind = BUILDERS[static_cast<size_t>(prop.kind) - KIT_KINDS]) build_kind(at);
     }
     drop_empty_layers(build.grid, ground_layers);
 }
