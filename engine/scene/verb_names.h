@@ -13,6 +13,5 @@ inline constexpr std::string_view VERB_NAMES[] = {
     "ellipse_path", "coupled", "strand", "arc_text", "camera", "cone", "drum", "polygon", "mesh", "ribbon",
     "sprite", "stamp",
 };
-static_assert(std::size(VERB_NAMES) == 52);
 
 } // namespace scene

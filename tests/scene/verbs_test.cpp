@@ -9,7 +9,7 @@ namespace {
 
 TEST(SceneVerbs, RunOnTheirEnginesOnly) {
     SceneRun run;
-    EXPECT_EQ(scene::call_verb(*run.host, 52, {}).error(),
+    EXPECT_EQ(scene::call_verb(*run.host, std::size(scene::VERB_NAMES), {}).error(),
               "Gameplay calls belong in start/update. Store their results in globals for bake/draw.");
     EXPECT_EQ(run("oval()"), "oval: use Dovrel world verbs on this engine");
     run.scene.world_target = std::make_unique<WorldTarget>();
