@@ -61,12 +61,8 @@ void wait_for_doors(CartGame& game, const CartProp* door, float dt) {
 }
 
 std::string_view word_over(const CartGame& game, const CartProp& door) {
-    if (game.interior_state.inside_room) return room_behind(game, door) ? "STAIRS" : "EXIT";
-    const size_t room = game.record.id.rfind("-room-"); // and its number, not a word of the title
-    if (room == std::string::npos || game.record.id.find_first_not_of("0123456789", room + 6) != std::string::npos) {
-        return "ENTER";
-    }
-    return door.y < 0 ? "STAIRS" : "EXIT";
+    if (!game.interior_state.inside_room) return "ENTER";
+    return room_behind(game, door) ? "STAIRS" : "EXIT";
 }
 
 } // namespace

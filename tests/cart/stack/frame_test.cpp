@@ -278,9 +278,7 @@ TEST(StackArcade, ShowsPopupsAndTheWordsOfDoors) {
     world.game.record.loop = true;
     world.add_prop(PropKind::doorway, 1);
     world.game.record.interiors.emplace_back();
-    world.game.record.id = "house-room-2"; // a room above another
-    EXPECT_EQ(modes::words_over(world.game).at(0).text, "EXIT");
-    world.game.record.id = "haunted-room-of-doom"; // a title
+    world.game.record.id = "escape-room-2"; // as rooms are called that the console builds
     EXPECT_EQ(modes::words_over(world.game).at(0).text, "ENTER");
     const uint32_t sign = modes::words_over(world.game).at(0).colour;
     EXPECT_EQ(world.drawn(196 - font::text_width("ENTER") / 2, 95), sign);
