@@ -83,6 +83,7 @@ bool may_step(const CartRecord& record, Vec2 from, Vec2 to, float radius) {
 
 float ground_height(const CartRecord& record, Vec2 at) {
     if (record.is_sky_orchard()) return sky_orchard::ground_height(at.x, at.y);
+    if (is_side_view(record)) return 0; // bridges are passed, as all scenery is
     float height = terrain_height(record.terrain, at.x, at.y);
     for (const CartProp& prop : record.props) {
         if (prop.kind != PropKind::bridge) continue;

@@ -41,7 +41,8 @@ struct Player {
 
 constexpr std::string_view ORCHARD = R"({"title": "Orchard", "engine": "core", "auto_scene": false,
     "player": {"x": 0, "y": 3}, "goal": {"kind": "collect", "target": 3},
-    "props": [{"kind": "house", "x": -4, "y": 0}, {"kind": "pond", "x": 3, "y": 0, "w": 4, "d": 8}],
+    "props": [{"kind": "house", "x": -4, "y": 0}, {"kind": "pond", "x": 3, "y": 0, "w": 4, "d": 8},
+              {"kind": "bridge", "x": 6, "y": 0, "w": 8, "d": 3, "h": 1}],
     "entities": [{"name": "Apple", "points": 10, "count": 3, "at": [[-6, 5], [6, -5], [8, 0]]},
                  {"name": "Thorns", "role": "hazard", "look": "spike", "at": [[3, -2]]},
                  {"name": "Ada", "role": "npc", "move": "still", "at": [[-8, -4]], "say": "Mind the thorns"}]})";
