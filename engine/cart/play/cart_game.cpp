@@ -9,6 +9,7 @@
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/view/view.h"
 #include "engine/cart/voxel/voxel_cart.h"
+#include "engine/record/side_view.h"
 #include "engine/render/tile_cache.h"
 #include "engine/render/world_canvas.h"
 #include "engine/save/files.h"
@@ -30,7 +31,8 @@ std::vector<CartRecord> stages_of(CartRecord& record) {
 
 std::vector<std::string> help_lines_of(const CartRecord& record) {
     if (!record.help_lines.empty()) return record.help_lines;
-    std::vector<std::string> lines{"D-Pad to move. A to act and to talk."};
+    const std::string_view moves = cart::is_side_view(record) ? "D-Pad to move, Up to jump." : "D-Pad to move.";
+    std::vector<std::string> lines{text::format("{} A to act and to talk.", moves)};
     if (record.levels.empty()) lines.insert(lines.begin(), cart::goal_text(record)); // each stage has its own
     return lines;
 }

@@ -136,12 +136,16 @@ StageState shoot(CartGame& game, const Buttons&, Synth& synth) {
     return StageState::GoesOn;
 }
 
-StageState jump(CartGame& game, const Buttons&, Synth& synth) {
-    if (game.player.jump_height > 0) return StageState::GoesOn;
-    game.player.action_buffer = 0;
+void leave_ground(CartGame& game, Synth& synth) {
     game.player.jump_height = 0.01F;
     game.player.jump_speed = JUMP_SPEED;
     synth.push_tone(ToneWave::Square, 330, 660, 0.12F, 0.08F);
+}
+
+StageState jump(CartGame& game, const Buttons&, Synth& synth) {
+    if (game.player.jump_height > 0) return StageState::GoesOn;
+    game.player.action_buffer = 0;
+    leave_ground(game, synth);
     return StageState::GoesOn;
 }
 
@@ -196,6 +200,9 @@ StageState update_player(CartGame& game, const RenderContext& context, const But
     num::count_down(game.player.dash_cooldown, dt);
     walk(game, context, buttons.held, dt);
     fall(game, dt);
+    // Nobody can walk around a spike or a rat in a side view, so Up jumps there, whatever A does.
+    const bool jumps = is_side_view(game.record) && buttons.pressed(&HeldButtons::up);
+    if (jumps && game.player.jump_height == 0) leave_ground(game, synth);
     return act(game, buttons, synth, dt);
 }
 

@@ -99,6 +99,14 @@ TEST(SideView, DoorsTakeThoseWhoStopAtThem) {
     EXPECT_FALSE(game.interior_state.inside_room);
 }
 
+TEST(SideView, WhoeverShootsCanJumpToo) {
+    Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": 0, "action": "shoot", "lives": 1},
+        "entities": [{"name": "Gem", "count": 1, "at": [[9, 0]]},
+                     {"name": "Thorns", "role": "hazard", "count": 1, "at": [[5, 0]]}]})");
+    for (int i = 0; i < 90; ++i) player.hold({.up = player.game.player.at.x > 3.6F, .right = true});
+    EXPECT_EQ(player.game.outcome(), Outcome::Won);
+}
+
 // A scene that this engine can't draw leaves a cart that is steered like any other.
 TEST(SideView, TakesThePlaceOfASceneThatFails) {
     Player player(R"({"engine": "core", "auto_scene": false, "entities": [{"name": "Gem", "at": [[6, 0]]}],
