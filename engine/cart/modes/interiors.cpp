@@ -22,19 +22,22 @@ void show_title(CartGame& game) {
     cart::push_popup(game, game.record.title, ROOM_COLOUR, game.player.at, game.player.height + 2.2F);
 }
 
+// A side view's doors take only those who stop.
+std::string_view how_to_leave(const CartGame& game, std::string_view elsewhere) {
+    return cart::is_side_view(game.record) ? "Stop at a door to leave" : elsewhere;
+}
+
 void go_in(CartGame& game, uint32_t room, Synth& synth) {
     enter_from_outside(game, room, STEP_OUT, DOOR_SILENCE);
     show_title(game);
-    const bool from_the_side = cart::is_side_view(game.record);
-    game.message = text::format("Inside {} · {}", game.record.title,
-                                from_the_side ? "Stop at a door to leave" : "Walk to a door to leave");
+    game.message = text::format("Inside {} · {}", game.record.title, how_to_leave(game, "Walk to a door to leave"));
     synth.push_tone(ToneWave::Triangle, 440, 620, 0.11F, 0.08F);
 }
 
 void go_on(CartGame& game, uint32_t room, Synth& synth) {
     enter_from_room(game, room, DOOR_SILENCE);
     show_title(game);
-    game.message = text::format("{} · Use stairs or a door to leave", game.record.title);
+    game.message = text::format("{} · {}", game.record.title, how_to_leave(game, "Use stairs or a door to leave"));
     synth.push_tone(ToneWave::Triangle, 520, 740, 0.11F, 0.08F);
 }
 

@@ -91,6 +91,20 @@ void keep_displays(std::vector<UiEntry>& overlay) {
     });
 }
 
+// Where whoever enters appears. Some bedrooms have a wall there. And in a side view a door takes only those who come to
+// it: one who appeared in the way out would wait there in vain.
+Vec2 arrival_in(const CartRecord& room) {
+    constexpr float BESIDE = 1.5F;
+    Vec2 place = cart::nearest_place(room.player.at(), 2.5F, [&](Vec2 at) { return can_stand(room, at); });
+    if (!cart::is_side_view(room)) return place;
+    std::vector<float> doors;
+    for (const CartProp& prop : room.props) {
+        if (prop.kind == PropKind::doorway) doors.push_back(prop.x);
+    }
+    place.x = cart::nearest_free_column(room, place.x, doors, BESIDE);
+    return place;
+}
+
 void stand_in_room(CartGame& game, uint32_t room, float silence) {
     InteriorState& rooms = game.interior_state;
     const CartRecord& outside = *rooms.outside_record;
@@ -111,11 +125,10 @@ void stand_in_room(CartGame& game, uint32_t room, float silence) {
         game.record.player.y = start.y;
     }
     take_rule_timers(game);
-    // Some bedrooms have a wall where the player is to appear.
-    const Vec2 start = cart::nearest_place(game.record.player.at(), 2.5F,
-                                           [&](Vec2 place) { return can_stand(game.record, place); });
-    game.player.at.x = game.record.player.x = start.x;
-    game.player.at.y = game.record.player.y = start.y;
+    const Vec2 start = arrival_in(game.record);
+    game.record.player.x = start.x;
+    game.record.player.y = start.y;
+    game.player.at = {start.x, cart::depth_of(game.record, start.y)};
     place_room_actors(game); // away from the player
     game.player.height = cart::ground_height(game, game.player.at);
     game.projectiles.clear();

@@ -5,6 +5,7 @@
 #include "engine/cart/read/blocks.h"
 #include "engine/cart/read/prop_kinds.h"
 #include "engine/cart/read/street.h"
+#include "engine/record/side_view.h"
 
 #include <algorithm>
 #include <iterator>
@@ -408,6 +409,17 @@ void add_ways_out(CartReader& reader) {
         door.solid = false;
         door.room = i;
         rooms[i].props.push_back(door);
+    }
+}
+
+void set_doors_apart(CartRecord& record) {
+    if (!is_side_view(record)) return;
+    constexpr float APART = 2; // a step leads out of one before the next begins
+    std::vector<float> doors;
+    for (CartProp& prop : record.props) {
+        if (prop.kind != PropKind::doorway) continue;
+        prop.x = nearest_free_column(record, prop.x, doors, APART);
+        doors.push_back(prop.x);
     }
 }
 

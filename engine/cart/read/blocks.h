@@ -97,6 +97,8 @@ void grow_town(CartReader& reader);
 bool has_water(const CartRecord& record);
 // Gives each room that nobody could leave a door.
 void add_ways_out(CartReader& reader);
+// In a side view, the doors of houses that stand behind each other would be one door, and lead to the first room alone.
+void set_doors_apart(CartRecord& record);
 // Puts what the town generator made behind the cart's own things.
 void add_town(CartRecord& record, TownResult town);
 

@@ -61,6 +61,8 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
     read_script(reader);
     grow_town(reader);
     add_ways_out(reader);
+    set_doors_apart(record);
+    std::ranges::for_each(record.interiors, set_doors_apart);
     return record;
 }
 

@@ -107,6 +107,27 @@ TEST(SideView, WhoeverShootsCanJumpToo) {
     EXPECT_EQ(player.game.outcome(), Outcome::Won);
 }
 
+TEST(SideView, DoorsInOneColumnAllOpen) {
+    Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": 5},
+        "entities": [{"name": "Gem", "count": 1, "at": [[9, 0]]}],
+        "props": [{"kind": "doorway", "x": -4, "y": -2, "room": 0}, {"kind": "doorway", "x": -4, "y": 3, "room": 1}],
+        "interiors": [{"title": "Bakery"}, {"title": "Mill", "props": [{"kind": "doorway", "x": 4, "room": 0}]}]})");
+    CartGame& game = player.game;
+    const std::vector<CartProp> doors = game.record.props;
+    player.walk_to(doors[0].x);
+    ASSERT_TRUE(game.interior_state.inside_room);
+    EXPECT_EQ(game.interior_state.current_room, 0U);
+    EXPECT_EQ(game.message, "Inside Bakery · Stop at a door to leave");
+    player.walk_to(game.record.props.back().x); // which takes only those who come to it
+    ASSERT_FALSE(game.interior_state.inside_room);
+
+    player.walk_to(doors[1].x); // from one straight to the other
+    ASSERT_TRUE(game.interior_state.inside_room);
+    EXPECT_EQ(game.interior_state.current_room, 1U);
+    player.walk_to(4);
+    EXPECT_EQ(game.message, "Bakery · Stop at a door to leave");
+}
+
 // A scene that this engine can't draw leaves a cart that is steered like any other.
 TEST(SideView, TakesThePlaceOfASceneThatFails) {
     Player player(R"({"engine": "core", "auto_scene": false, "entities": [{"name": "Gem", "at": [[6, 0]]}],
