@@ -5,6 +5,7 @@
 #include "engine/base/table.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/sky_orchard/steering.h"
+#include "engine/cart/stage/touch.h"
 #include "engine/record/side_view.h"
 
 #include <algorithm>
@@ -312,9 +313,9 @@ StageState reach_goal(Step& step) {
 StageState touch_player(Step& step, uint32_t index) {
     const CartGame& game = step.game;
     const Actor& actor = step.actor;
-    const float radius = step.entity.size * (actor.big ? 1.55F : 0.8F) + 0.45F;
+    const float radius = touch_radius(step.entity, actor.big);
     const float distance = length(actor.at - game.player.at);
-    if (std::fabs(actor.height - game.player.height) > 1.65F || distance > radius) return StageState::GoesOn;
+    if (std::fabs(actor.height - game.player.height) > TOUCH_HEIGHT || distance > radius) return StageState::GoesOn;
     const bool high = game.player.jump_height > 1.2F;
     switch (step.entity.role) {
     case EntityRole::pickup: return collect(step, index);

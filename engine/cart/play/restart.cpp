@@ -20,6 +20,7 @@ void clear_stage(CartGame& game) {
     game.particles.clear();
     game.popups.clear();
     game.actors.clear();
+    game.interior_state = {}; // or the goal would be that of the stage whose room was left
     game.rule_timers.assign(game.record.rules.size(), 0);
     game.say_box.reset();
     game.stomp_chain = 0;

@@ -1,5 +1,6 @@
 // Who stands on a stage when it starts.
 #include "engine/cart/stage/stage.h"
+#include "engine/cart/stage/touch.h"
 #include "engine/record/side_view.h"
 
 #include "engine/arch/nav.h"
@@ -12,6 +13,7 @@ namespace cart {
 namespace {
 
 constexpr float BODY = 0.45F;
+constexpr float APART = 3; // from the start, or the player would have the goal at once
 
 bool player_walks(const CartRecord& record) {
     return (record.mode == CartMode::plain || record.mode == CartMode::heist) && !record.tactics && !record.custom &&
@@ -47,13 +49,56 @@ Vec3 random_start(CartGame& game) {
         const float x = (1 - half_w) + ((half_w - 1) - (1 - half_w)) * game.rng.unit();
         const float y = depth_of(record, (1 - half_h) + ((half_h - 1) - (1 - half_h)) * game.rng.unit());
         if (in_arena(record, {x, y}, 0.8F) && !is_blocked(record, {x, y}, 0.6F) &&
-            length(Vec2{x - record.player.x, y - depth_of(record, record.player.y)}) >= 3 &&
+            length(Vec2{x - record.player.x, y - depth_of(record, record.player.y)}) >= APART &&
             a_way_leads_to(game, {x, y})) {
             return {x, y, 0};
         }
     }
     const Vec2 spot = spot_for_want_of_any(game);
     return {spot.x, spot.y, 0};
+}
+
+// --- In a side view, where all share one line ---
+
+// All else does no harm at the player's feet, and may belong to a stall or a door.
+bool acts_when_touched(const CartGame& game, EntityRole role) {
+    if (role == EntityRole::goal) return goal_record(game).goal_kind == GoalKind::reach;
+    return role == EntityRole::pickup || role == EntityRole::foe || role == EntityRole::hazard;
+}
+
+// What an author puts behind or before the player would win the stage or cost a life at once. It stands as far away along
+// the street. Of many coins one may be close by.
+float away_from_player(const CartRecord& record, const CartEntity& entity, Vec2 at) {
+    const float touch = touch_radius(entity, false);
+    const float near = entity.role == EntityRole::pickup && entity.count > 1 ? touch : APART;
+    const Vec2 way = at - record.player.at();
+    if (std::fabs(way.x) >= near || length(way) < touch) return at.x;
+    const float end = record.arena.half_w - 1;
+    const float aside = std::copysign(std::fmin(length(way), end), way.x);
+    const float x = record.player.x + aside;
+    return std::fabs(x) <= end ? x : record.player.x - aside;
+}
+
+// Nobody could speak to a villager who stands behind another.
+float away_from_villagers(const CartGame& game, float x) {
+    constexpr float EARSHOT = 2.5F;
+    std::vector<float> villagers;
+    for (const Actor& actor : game.actors) {
+        const bool speaks = game.record.entities[actor.entity].role == EntityRole::npc && actor.height < TOUCH_HEIGHT;
+        if (speaks) villagers.push_back(actor.at.x);
+    }
+    return nearest_free_column(game.record, x, villagers, EARSHOT);
+}
+
+Vec3 place_on_street(const CartGame& game, const CartEntity& entity, Vec3 spot) {
+    if (!is_side_view(game.record)) return spot;
+    const bool in_reach = spot.z < TOUCH_HEIGHT; // not on a roof or a balcony
+    if (in_reach && acts_when_touched(game, entity.role)) {
+        spot.x = away_from_player(game.record, entity, {spot.x, spot.y});
+    } else if (in_reach && entity.role == EntityRole::npc) {
+        spot.x = away_from_villagers(game, spot.x);
+    }
+    return {spot.x, 0, spot.z};
 }
 
 // Nobody gets out of a house or a rock. A level takes over the player's place from the first stage, where other things
@@ -89,7 +134,6 @@ bool a_way_leads_to(const CartGame& game, Vec2 at) {
 }
 
 Vec2 spot_for_want_of_any(const CartGame& game) {
-    constexpr float APART = 3; // or the player would have the goal at once
     if (is_open_ground(game.record) || is_side_view(game.record)) return {};
     const Vec2 start = game.record.player.at();
     Vec2 best = start;
@@ -109,7 +153,7 @@ void place_player(CartGame& game) {
     const Vec2 start = free_start(game.record);
     game.record.player.x = start.x;
     game.record.player.y = start.y;
-    game.player = PlayerState{.at = start, .height = ground_height(game, start)};
+    game.player = PlayerState{.at = {start.x, depth_of(game.record, start.y)}, .height = ground_height(game, start)};
 }
 
 void place_actors(CartGame& game) {
@@ -117,7 +161,8 @@ void place_actors(CartGame& game) {
     for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
         const CartEntity& entity = game.record.entities[i];
         for (uint32_t j = 0; j < entity.count; ++j) {
-            const Vec3 spot = j < entity.positions.size() ? entity.positions[j] : random_start(game);
+            const Vec3 wanted = j < entity.positions.size() ? entity.positions[j] : random_start(game);
+            const Vec3 spot = place_on_street(game, entity, wanted);
             const float height = std::fmax(ground_height(game, {spot.x, spot.y}), spot.z);
             game.actors.push_back(make_actor(game, i, {spot.x, spot.y}, height));
         }

@@ -1,6 +1,7 @@
 // A small game on the lit 2-D engine, played by buttons alone.
 #include "engine/cart/cart_game.h"
 #include "engine/cart/read/load.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/render/render_context.h"
 #include "engine/synth/synth.h"
 
@@ -8,6 +9,7 @@
 
 #include <algorithm>
 #include <string>
+#include <tuple>
 
 namespace {
 
@@ -107,6 +109,47 @@ TEST(SideView, WhoeverShootsCanJumpToo) {
     EXPECT_EQ(player.game.outcome(), Outcome::Won);
 }
 
+// What an author puts behind each other would be one thing here.
+TEST(SideView, WhatLiesBehindThePlayerIsReachedByWalking) {
+    Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": 0, "y": 5}, "goal": {"kind": "reach"},
+        "entities": [{"name": "Gate", "role": "goal", "at": [[0, -5]]}, {"name": "Key", "count": 1, "at": [[1, 1]]},
+                     {"name": "Thorns", "role": "hazard", "count": 1, "at": [[0, 3]]}]})");
+    CartGame& game = player.game;
+    player.hold({}, 30);
+    EXPECT_EQ(game.phase, CartPhase::Play);
+    EXPECT_EQ(game.collected, 0U);
+    EXPECT_EQ(game.lives, 3U);
+    player.walk_to(9);
+    EXPECT_EQ(game.outcome(), Outcome::Won);
+    EXPECT_EQ(game.lives, 3U);
+}
+
+TEST(SideView, OnlyWhatActsAtOnceMakesWayForThePlayer) {
+    const Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": 1, "y": 4}, "entities": [
+        {"name": "Rat", "role": "foe", "count": 1, "at": [[2, 0]]},
+        {"name": "Coin", "count": 3, "at": [[0, 0], [1, 0], [4, 0]]},
+        {"name": "Fishwife", "role": "npc", "at": [[1, -2]]},
+        {"name": "Stall", "role": "goal", "at": [[1, -3]]}, {"name": "Owl", "role": "foe", "at": [[1, 0, 3]]}],
+        "goal": {"kind": "collect"}})");
+    constexpr float PLACES[] = {5.123F, 0, 5, 4, 1, 1, 1};
+    for (size_t i = 0; i < std::size(PLACES); ++i) EXPECT_NEAR(player.game.actors.at(i).at.x, PLACES[i], 0.01F) << i;
+}
+
+// After the last stage's room its goal counts no more.
+TEST(SideView, AStageThatBeginsInARoomKeepsItsExitAway) {
+    Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": 5, "y": 4}, "goal": {"kind": "collect"},
+        "entities": [{"name": "Gem", "count": 1, "at": [[9, 0]]}], "props": [{"kind": "doorway", "x": 0}],
+        "interiors": [{"title": "Inn"}],
+        "levels": [{"player": {"x": 0, "y": 4}, "goal": {"kind": "reach"},
+                    "entities": [{"name": "Gate", "role": "goal", "at": [[0, -4]]}]}]})");
+    CartGame& game = player.game;
+    player.walk_to(0);
+    ASSERT_TRUE(game.interior_state.inside_room);
+    std::ignore = cart::advance_stage(game, player.synth);
+    player.hold({}, 5);
+    EXPECT_EQ(game.outcome(), Outcome::Playing);
+}
+
 TEST(SideView, DoorsInOneColumnAllOpen) {
     Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": 5},
         "entities": [{"name": "Gem", "count": 1, "at": [[9, 0]]}],
@@ -126,6 +169,21 @@ TEST(SideView, DoorsInOneColumnAllOpen) {
     EXPECT_EQ(game.interior_state.current_room, 1U);
     player.walk_to(4);
     EXPECT_EQ(game.message, "Bakery · Stop at a door to leave");
+}
+
+TEST(SideView, VillagersInOneColumnAllSpeak) {
+    Player player(R"({"engine": "core", "auto_scene": false, "entities": [{"name": "Gem", "count": 1, "at": [[9, 0]]},
+        {"name": "Ada", "role": "npc", "at": [[-5, -4]], "say": "One"},
+        {"name": "Bo", "role": "npc", "at": [[-5, 4]], "say": "Two"}]})");
+    CartGame& game = player.game;
+    for (const uint32_t villager : {1, 2}) {
+        player.walk_to(game.actors[villager].at.x);
+        player.hold({.a = true});
+        ASSERT_TRUE(game.say_box);
+        EXPECT_EQ(game.say_box->text, game.record.entities[villager].say);
+        player.hold({}, 30);
+        player.hold({.a = true});
+    }
 }
 
 // A scene that this engine can't draw leaves a cart that is steered like any other.

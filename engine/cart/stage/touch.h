@@ -1,0 +1,13 @@
+// When the player touches somebody or something.
+#pragma once
+
+#include "engine/record/record.h"
+
+namespace cart {
+
+// Along the ground, from the middle of one to that of the other.
+inline float touch_radius(const CartEntity& entity, bool big) { return entity.size * (big ? 1.55F : 0.8F) + 0.45F; }
+// Further up or down they pass each other.
+inline constexpr float TOUCH_HEIGHT = 1.65F;
+
+} // namespace cart
