@@ -79,14 +79,9 @@ void keep_displays(std::vector<UiEntry>& overlay) {
     constexpr UiRect MIDDLE{90, 70, 180, 140, 0};
     std::vector<UiRect> taken{MIDDLE}; // with the panels that reach into it, and what stands on them
     std::erase_if(overlay, [&](const UiEntry& entry) {
-        const auto* text = std::get_if<UiText>(&entry);
-        const UiRect box = text != nullptr ? UiRect{text->x, text->y, font::text_width(text->text), 8, 0}
-                                           : std::get<UiRect>(entry);
-        const bool goes = std::ranges::any_of(taken, [&](const UiRect& other) {
-            return box.x < other.x + other.width && other.x < box.x + box.width && box.y < other.y + other.height &&
-                   other.y < box.y + box.height;
-        });
-        if (goes && text == nullptr) taken.push_back(box);
+        const UiRect box = box_of(entry);
+        const bool goes = std::ranges::any_of(taken, [&](const UiRect& other) { return overlap(box, other); });
+        if (goes && std::holds_alternative<UiRect>(entry)) taken.push_back(box);
         return goes;
     });
 }
@@ -136,6 +131,16 @@ void stand_in_room(CartGame& game, uint32_t room, float silence) {
 }
 
 } // namespace
+
+UiRect box_of(const UiEntry& entry) {
+    if (const auto* rect = std::get_if<UiRect>(&entry)) return *rect;
+    const UiText& text = std::get<UiText>(entry);
+    return {text.x, text.y, font::text_width(text.text), 8, 0};
+}
+
+bool overlap(const UiRect& a, const UiRect& b) {
+    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+}
 
 float distance_to_door(const CartGame& game, const CartProp& door) {
     return length(Vec2{door.x - game.player.at.x, cart::depth_of(game.record, door.y) - game.player.at.y});

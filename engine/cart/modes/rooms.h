@@ -22,4 +22,8 @@ void enter_from_outside(CartGame& game, uint32_t room, float step, float silence
 void enter_from_room(CartGame& game, uint32_t room, float silence);
 void leave_room(CartGame& game, float silence);
 
+// What an element of a script's overlay covers. Such displays stay in a room.
+UiRect box_of(const UiEntry& entry);
+bool overlap(const UiRect& a, const UiRect& b);
+
 } // namespace modes

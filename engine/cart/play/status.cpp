@@ -4,7 +4,9 @@
 #include "engine/base/number.h"
 #include "engine/base/table.h"
 #include "engine/cart/modes/modes.h"
+#include "engine/cart/modes/rooms.h"
 #include "engine/cart/roguelike/roguelike.h"
+#include "engine/game/status_layout.h"
 #include "engine/ui/colours.h"
 
 #include <algorithm>
@@ -117,12 +119,30 @@ std::optional<StatusSign> sign_of(const CartGame& game) {
     return sign;
 }
 
+// Below what the script shows at the top. Whatever reaches further down leaves no room there.
+void move_sign_clear(StatusLine& status, const std::vector<UiEntry>& overlay) {
+    constexpr int TOP_END = 70;
+    for (;;) {
+        const auto [left, top, right, bottom] = place_sign(status).box;
+        const UiRect sign{left, top, right - left, bottom - top, 0};
+        const auto entry = std::ranges::find_if(overlay, [&](const UiEntry& shown) {
+            const UiRect box = modes::box_of(shown);
+            return box.y + box.height <= TOP_END && modes::overlap(box, sign);
+        });
+        if (entry == overlay.end()) return;
+        const UiRect above = modes::box_of(*entry);
+        status.sign->top = above.y + above.height + 2;
+    }
+}
+
 } // namespace
 
 StatusLine CartGame::status_line() const {
     if (record.loop) return {};
     if (record.custom) return {.chips = {}, .footer = {}, .dialog = dialog_of(*this)};
-    return {chips_of(*this), footer_of(*this), dialog_of(*this), sign_of(*this)};
+    StatusLine status{chips_of(*this), footer_of(*this), dialog_of(*this), sign_of(*this)};
+    if (status.sign) move_sign_clear(status, ui_list);
+    return status;
 }
 
 std::string CartGame::slot_label() const {

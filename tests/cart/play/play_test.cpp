@@ -1,6 +1,7 @@
 #include "engine/cart/cart_game.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/play/play.h"
+#include "engine/game/status_layout.h"
 #include "engine/render/render_context.h"
 #include "engine/save/scores.h"
 #include "tests/cart/roguelike/wave_arena.h"
@@ -453,6 +454,35 @@ TEST(CartRooms, KeepAScriptsDisplaysButNotItsMenus) {
     session.run(5);
     ASSERT_EQ(session.game.ui_list.size(), 2U);
     EXPECT_EQ(std::get<UiText>(session.game.ui_list[1]).text, "GOLD 7");
+}
+
+TEST(CartRooms, HaveTheirSignBelowWhatAScriptShowsAtTheTop) {
+    constexpr std::pair<std::string_view, int> CASES[] = {
+        {"ui_panel(118, 6, 124, 24, 0, 1)", 32},
+        {"ui_text(80, 20, 'GEMS 3', 0) ui_text(80, 9, 'GOLD 7', 0)", 30},
+        {"ui_rect(250, 6, 90, 24, 0)", 5}, // beside it
+        {"ui_rect(60, 0, 20, 280, 0)", 5}, // down to the bottom
+    };
+    for (const auto& [display, top] : CASES) {
+        Session session(text::format(R"cart({{"player": {{"x": 0, "y": 0}}, "auto_scene": false,
+            "props": [{{"kind": "doorway", "x": 0, "y": 0.5}}], "interiors": [{{"title": "Upper Guest Loft"}}],
+            "script": "function update(dt) {} end"}})cart", display));
+        session.run(6);
+        ASSERT_TRUE(session.game.interior_state.inside_room);
+        EXPECT_EQ(session.game.status_line().sign->top, top) << display;
+    }
+}
+
+TEST(CartRooms, HaveTheirSignBesideALongBestScore) {
+    Session session(R"cart({"player": {"x": 0, "y": 0}, "auto_scene": false, "high_score": true,
+        "props": [{"kind": "doorway", "x": 0, "y": 0.5}], "interiors": [{"title": "Upper Guest Loft"}],
+        "goal": {"kind": "script"}, "script": "function update(dt) ui_panel(118, 6, 124, 10, 0, 1) end"})cart");
+    session.game.best_score = 1234567;
+    session.run(6);
+    const std::vector<ScreenBox> boxes = status_boxes(session.game.status_line());
+    ASSERT_EQ(boxes.size(), 3U); // score and hearts, best score, sign
+    EXPECT_LT(boxes[2].top, boxes[1].bottom);
+    EXPECT_GT(boxes[2].left, boxes[1].right);
 }
 
 // What has no place of its own gets a free one, as outside, and whoever comes in can leave again.
