@@ -3,6 +3,7 @@
 #include "app/menus/settings.h"
 #include "app/menus/settings_files.h"
 #include "engine/ui/colours.h"
+#include "tests/app/full_card.h"
 
 using Home = AppFixture;
 
@@ -84,11 +85,16 @@ TEST_F(Home, StepsThroughTheSettings) {
     EXPECT_FALSE(app.settings_open || app.settings_changed);
 }
 
-TEST_F(Home, TellsWhenTheCardKeepsNoSetting) {
-    ASSERT_TRUE(file::write(folder, "a file where the folder should be"));
+TEST_F(Home, TellsWhenTheCardKeepsNoSettingAndNoStar) {
+    const FullCard card;
     app.settings_open = true;
     press(&HeldButtons::right);
     EXPECT_EQ(app.toast.value().text, "Not kept for next time. Is the card full?");
+    app.toast.reset();
+    app.settings_open = false;
+    app::enter_library(app);
+    press(&HeldButtons::select);
+    EXPECT_TRUE(app.toast);
 }
 
 struct DisplaySettings : AppFixture {
