@@ -75,8 +75,8 @@ struct Neighbours {
     }
 };
 
-// The voxels of a chunk that may reach into a rectangle's rows. `foot`: the row of its lowest ones at the back, from which
-// others begin up to 15 rows lower; each covers two.
+// The voxels of a chunk that may reach into a rectangle's rows. `foot`: the row of its lowest ones at the back; those
+// further in front begin up to 15 rows lower, and each covers two.
 std::span<const VisibleVoxel> at_rows_of(const VoxelRect& rect, int foot, std::span<const VisibleVoxel> voxels) {
     const auto from = std::ranges::lower_bound(voxels, foot - rect.y1 + 1, {}, &VisibleVoxel::y);
     const auto to = std::ranges::upper_bound(from, voxels.end(), foot + CHUNK - rect.y0, {}, &VisibleVoxel::y);
