@@ -5,6 +5,7 @@
 #include "engine/save/files.h"
 
 #include <algorithm>
+#include <cstdio>
 
 namespace save {
 
@@ -51,6 +52,12 @@ void read_entry(const Entry& entry, RogueMeta& meta) {
     if (entry.key == "levels") read_numbers(entry.value, meta.card_levels, CARD_LEVEL_LIMIT);
 }
 
+Result<> write_highscores(const fs::path& folder, const std::vector<BestScore>& scores) {
+    std::string out;
+    for (const BestScore& best : scores) text::append(out, "{}={}\n", best.key, best.score);
+    return file::write_atomic(score_path(folder), out);
+}
+
 } // namespace
 
 std::vector<BestScore> load_highscores(const fs::path& folder) {
@@ -63,17 +70,14 @@ RecordedScore record_highscore(const fs::path& folder, std::string_view id, uint
     const std::string key = file_key(id);
     auto entry = std::ranges::find(scores, key, &BestScore::key);
     const uint32_t previous = entry == scores.end() ? 0 : entry->score;
-    if (score <= previous) return {previous, false};
+    if (score <= previous) return {.best = previous};
 
     if (entry == scores.end()) entry = scores.insert(scores.end(), {key, 0});
     entry->score = score;
     // A table that is there but unreadable today is not replaced by this one score.
-    if (content) {
-        std::string out;
-        for (const BestScore& best : scores) text::append(out, "{}={}\n", best.key, best.score);
-        (void)file::write_atomic(score_path(folder), out);
-    }
-    return {score, true};
+    const Result<> written = content ? write_highscores(folder, scores) : fail("the other scores can't be read");
+    if (!written) std::fprintf(stderr, "[save] best score: %s\n", written.error().c_str());
+    return {.best = score, .new_best = true, .stored = written.has_value()};
 }
 
 std::optional<RogueMeta> read_rogue_progress(const fs::path& folder, std::string_view id) {

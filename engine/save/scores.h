@@ -23,8 +23,9 @@ struct BestScore {
 std::vector<BestScore> load_highscores(const std::filesystem::path& folder);
 
 struct RecordedScore {
-    uint32_t best = 0; // now stored
+    uint32_t best = 0; // the higher one
     bool new_best = false;
+    bool stored = true; // false: the card did not take the new best
 };
 RecordedScore record_highscore(const std::filesystem::path& folder, std::string_view id, uint32_t score);
 

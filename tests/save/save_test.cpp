@@ -77,7 +77,8 @@ TEST_F(SaveFiles, AScoreTableWithAFalseSizeIsReplaced) {
 
 TEST_F(SaveFiles, AnUnreadableScoreTableIsNotReplaced) {
     fs::create_directories(folder / "highscores.txt"); // reading a folder fails for every user
-    EXPECT_TRUE(save::record_highscore(folder, "a", 12).new_best);
+    const save::RecordedScore recorded = save::record_highscore(folder, "a", 12);
+    EXPECT_TRUE(recorded.new_best && !recorded.stored);
     EXPECT_TRUE(fs::is_directory(folder / "highscores.txt"));
 }
 
