@@ -55,11 +55,11 @@ void load_game(Game& game, RenderContext& context, Synth& synth, const fs::path&
     log_line("[perf] game={} bake_ms={:.2}", game.id(), taken.count());
 }
 
-SaveResult<> save_game(const Game& game, const fs::path& data) {
-    game.write_records();
-    SaveResult<> saved = save::write_game_save(data, game);
+bool save_game(Game& game, const fs::path& data) {
+    const bool recorded = game.write_records();
+    const SaveResult<> saved = save::write_game_save(data, game);
     if (!saved) log_line("[save] save_game({}): {}", game.id(), saved.error().message());
-    return saved;
+    return saved && recorded;
 }
 
 // --- The game in ctx ---

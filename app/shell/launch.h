@@ -7,5 +7,5 @@
 // Changes the music, builds the game's world and restores its save. A save that doesn't load is kept as "savegame.bad".
 // `shown`: the context holds the game's world already, which saves carts the work.
 void load_game(Game& game, RenderContext& context, Synth& synth, const file::fs::path& data, bool shown = false);
-// The game's save, if it keeps one, and its records. Logs a failure as well.
-SaveResult<> save_game(const Game& game, const file::fs::path& data);
+// The game's save, if it keeps one, and its records. False when some of it could not be written; the log says what.
+bool save_game(Game& game, const file::fs::path& data);

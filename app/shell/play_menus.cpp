@@ -59,8 +59,8 @@ bool exit_game(App& app) {
 
 } // namespace
 
-std::string_view save_before(const App& app, PauseAction action) {
-    const Game& game = *app.games[app.current];
+std::string_view save_before(App& app, PauseAction action) {
+    Game& game = current_game(app);
     if (save_game(game, app.data)) return game.has_unsaved_run() ? GIVE_UP : "";
     return action == PauseAction::Quit ? "Save error! A again quits unsaved" : "Save error! A again leaves unsaved";
 }

@@ -74,7 +74,7 @@ void update_save_slots(App& app, const Buttons& buttons);
 void draw_save_slots(App& app);
 // Saves the game that is played, and gives the question about what the action, Exit or Quit, would lose all the same;
 // empty: nothing.
-std::string_view save_before(const App& app, PauseAction action);
+std::string_view save_before(App& app, PauseAction action);
 
 // --- Theme packs (theme_page.cpp) ---
 

@@ -21,7 +21,7 @@ void enter_online_library(App& app) {
 void enter_pairing(App& app) {
     if (!app.studio) return;
     if (app.mode == AppMode::Playing) {
-        const Game& game = *app.games[app.current];
+        Game& game = *app.games[app.current];
         if (game.has_unsaved_run()) return show_toast(app, "Finish this game first", 2);
         if (!save_game(game, app.data)) return show_toast(app, "Save failed. Pair from the home menu", 3);
         leave_game(app);

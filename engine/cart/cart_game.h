@@ -100,7 +100,7 @@ public:
     void render(RenderContext& context) override;                                                // view/frame.cpp
     void render_world(RenderContext& context) override;
     void set_played(bool played) override;
-    void write_records() const override;
+    bool write_records() override;
     StatusLine status_line() const override; // play/status.cpp
     std::optional<std::string> debug_state() const override;
     Outcome outcome() const override;

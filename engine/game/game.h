@@ -120,8 +120,9 @@ public:
 
     // Whether somebody plays from now on. A game that runs by itself, behind a menu or for a picture, keeps nothing.
     virtual void set_played(bool) {}
-    // Writes the best score if it stands only in memory; for whoever leaves the game.
-    virtual void write_records() const {}
+    // Writes what stands only in memory and in no save, as the best score; for whoever leaves the game. False: it still
+    // stands only in memory, as on a full card.
+    virtual bool write_records() { return true; }
 
     virtual StatusLine status_line() const = 0;
     virtual std::optional<std::string> debug_state() const = 0;

@@ -176,6 +176,11 @@ void KurvaneDriftGame::update(RenderContext&, const Buttons& buttons, Synth& syn
     }
 }
 
+bool KurvaneDriftGame::write_records() {
+    if (career_unsaved) save_career();
+    return !career_unsaved;
+}
+
 void KurvaneDriftGame::save_career() { career_unsaved = !save::save_race_career(save::save_dir(), career); }
 
 void KurvaneDriftGame::show_toast(std::string text, float seconds) {

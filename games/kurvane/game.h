@@ -75,6 +75,7 @@ struct KurvaneDriftGame final : Game {
     const std::vector<std::string>& help_lines() const override;
     CameraParams camera_params() const override { return {0, 1.3F, -0.12F}; }
 
+    bool write_records() override;
     void reset(RenderContext& context) override;
     void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) override;
     void render(RenderContext& context) override; // hud.cpp

@@ -5,6 +5,7 @@
 #include "engine/cart/core/core_cart.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/read/load.h"
+#include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/sky_orchard/sky_orchard.h"
 #include "engine/cart/stack/stack_cart.h"
 #include "engine/cart/view/view.h"
@@ -133,8 +134,11 @@ void CartGame::set_played(bool played) {
     keeps_records = played;
 }
 
-void CartGame::write_records() const {
-    if (keeps_records && best_score > 0) (void)save::record_highscore(save::save_dir(), id_, best_score);
+bool CartGame::write_records() {
+    if (!keeps_records) return true;
+    if (survivor_run.unsaved) roguelike::save_meta_progress(*this);
+    const bool best_kept = best_score == 0 || save::record_highscore(save::save_dir(), id_, best_score).stored;
+    return best_kept && !survivor_run.unsaved;
 }
 
 namespace cart {

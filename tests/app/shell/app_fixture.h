@@ -19,6 +19,7 @@ struct FakeGame : Game {
     int updates = 0;
     int displays = 0; // pictures with its own words and panels
     bool saves = false;
+    bool keeps_records = true; // the card takes them
     bool long_run = false;
     SelectOwner owner = SelectOwner::Shell;
     PauseMenu menu;
@@ -44,6 +45,7 @@ struct FakeGame : Game {
     }
     void drop_world() override { ++drops; }
     void update(RenderContext&, const Buttons&, Synth&, float) override { ++updates; }
+    bool write_records() override { return keeps_records; }
     void render(RenderContext& context) override {
         ++displays;
         render_world(context);

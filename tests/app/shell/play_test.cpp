@@ -207,6 +207,10 @@ TEST_F(Play, TellsWhenLeavingDidNotSave) {
     EXPECT_TRUE(saved() && !app.toast && app.synth.music.hub_music);
 
     app.mode = AppMode::Playing;
+    game(0).keeps_records = false;
+    choose(PauseAction::Exit);
+    EXPECT_EQ(app.mode, AppMode::Playing);
+    game(0).keeps_records = true;
     break_saving();
     choose(PauseAction::Quit);
     EXPECT_FALSE(app.quit);

@@ -352,6 +352,11 @@ TEST_F(CartRecords, CountOnlyWhileSomebodyPlays) {
     EXPECT_EQ(stored(), 0U); // no file in the middle of a fight
     lose(500);
     EXPECT_EQ(stored(), 500U);
+    EXPECT_TRUE(game.write_records());
+    game.best_score = 600;
+    std::filesystem::remove_all(folder);
+    std::ofstream(folder) << "a file where the folder should be";
+    EXPECT_FALSE(game.write_records());
 }
 
 TEST_F(CartRecords, RememberEveryPointOfAnyStage) {

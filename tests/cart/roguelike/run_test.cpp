@@ -261,9 +261,10 @@ TEST_F(RogueProgress, StaysInMemoryWhileItCannotBeWritten) {
     EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("[save] rogue progress: "));
     cart::restart_run(game);
     EXPECT_EQ(game.survivor_run.meta.coins, 70U);
+    EXPECT_FALSE(game.write_records());
 
     std::filesystem::remove(folder);
-    roguelike::save_meta_progress(game);
+    EXPECT_TRUE(game.write_records()); // as whoever leaves the game
     cart::restart_run(game);
     EXPECT_FALSE(game.survivor_run.unsaved);
     EXPECT_EQ(game.survivor_run.meta.coins, 70U);

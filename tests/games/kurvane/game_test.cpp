@@ -141,9 +141,10 @@ TEST_F(RaceMenus, AResetKeepsWhatCouldNotBeSaved) {
     game->save_career();
     game->reset(*context);
     EXPECT_EQ(game->career.coins, 77U);
+    EXPECT_FALSE(game->write_records());
 
     fs::remove(folder);
-    game->save_career();
+    EXPECT_TRUE(game->write_records()); // as whoever leaves the game
     game->career.coins = 0;
     game->reset(*context);
     EXPECT_EQ(game->career.coins, 77U);
