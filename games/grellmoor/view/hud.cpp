@@ -15,9 +15,11 @@ namespace {
 constexpr uint32_t SHADOW = 0x101010;
 constexpr uint32_t BANNER_SHADOW = 0x141018;
 
+constexpr uint32_t canvas_colour(uint32_t rgb) { return colour::swap_red_blue(rgb) | colour::OPAQUE; }
+
 void write(Canvas& canvas, int32_t x, int32_t y, std::string_view text, uint32_t colour, uint32_t outline,
            int32_t scale = 1) {
-    font::draw_text(canvas, x, y, text, colour::swap_red_blue(colour), colour::swap_red_blue(outline), scale);
+    font::draw_text(canvas, x, y, text, canvas_colour(colour), canvas_colour(outline), scale);
 }
 
 int32_t char_count(std::string_view text) { return static_cast<int32_t>(text::char_count(text)); }
@@ -77,7 +79,7 @@ void blit_to_canvas(Canvas& canvas, const CoreSprite& sprite, int32_t x, int32_t
             const auto source = static_cast<size_t>(row / scale) * sprite.width + static_cast<size_t>(column / scale);
             const uint8_t slot = sprite.indices[source];
             if (slot == 0 || !inside_frame(x + column, y + row)) continue;
-            canvas.at(x + column, y + row) = colour::swap_red_blue(ART_PALETTE[slot - 1U]) | colour::OPAQUE;
+            canvas.at(x + column, y + row) = canvas_colour(ART_PALETTE[slot - 1U]);
         }
     }
 }

@@ -69,7 +69,8 @@ TEST(GrellmoorHud, TypesTheBannerInPlace) {
     for (const Case& c : {Case{3.99F, ""}, {4.0F - 0.07F, "Ü"}, {3.85F, "ÜB"}, {3.0F, "ÜBER"}}) {
         const Canvas canvas = hud(with_banner("ÜBER", c.banner_time));
         Canvas expected;
-        font::draw_text(expected, 157, 44, c.shown, colour::rgb(0xF2, 0xE6, 0xC8), colour::rgb(0x14, 0x10, 0x18), 2);
+        font::draw_text(expected, 157, 44, c.shown, colour::pixel(0xF2, 0xE6, 0xC8), colour::pixel(0x14, 0x10, 0x18),
+                        2);
         EXPECT_TRUE(canvas == expected) << c.shown;
     }
 }
