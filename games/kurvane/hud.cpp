@@ -38,6 +38,8 @@ void KurvaneDriftGame::render_world(RenderContext& context) {
 
 // --- Panels and texts ---
 
+constexpr int BANNER_HEIGHT = 16;
+
 void kurvane_drift::draw_hud_panel(Canvas& canvas, int x, int y, int w, int h, uint32_t border, uint32_t alpha) {
     constexpr uint32_t GLASS = colour::pixel(14, 18, 34);
     constexpr uint32_t STUD = hex(0xFFE076);
@@ -71,7 +73,7 @@ void kurvane_drift::draw_banner(Canvas& canvas, int y, std::string_view text, in
                                 uint32_t alpha, uint32_t colour) {
     const int width = font::text_width(text) + 2 * margin;
     const int x = (FRAME_WIDTH - width) / 2;
-    draw_hud_panel(canvas, x, y, width, 16, border, alpha);
+    draw_hud_panel(canvas, x, y, width, BANNER_HEIGHT, border, alpha);
     font::draw_text(canvas, x + margin, y + 4, text, colour);
 }
 
@@ -160,6 +162,7 @@ void draw_reticle(const KurvaneDriftGame& game, Canvas& canvas) {
 // --- Texts ---
 
 constexpr int TEXT_STEP = 10; // rows from one to the next
+constexpr int MESSAGE_TOP = 30;
 
 struct TextPlace {
     int x = 0;
@@ -182,16 +185,25 @@ int free_row(std::span<const TextPlace> others, TextPlace place) {
     }
 }
 
+bool tells_drift(const Race& race) { return race.drift_points >= 10; }
+
+// Below the message that stands there, also while it blinks.
+int top_of_texts(const KurvaneDriftGame& game) {
+    const bool has_message = game.race.rocket_warning > 0 || tells_drift(game.race) || game.toast_time > 0;
+    return has_message ? MESSAGE_TOP + BANNER_HEIGHT + 2 : FloatingText::TOP;
+}
+
 // The newest stands where it belongs, and older ones move up above it.
 void draw_floating_texts(const KurvaneDriftGame& game, Canvas& canvas) {
+    const int top = top_of_texts(game);
     std::vector<TextPlace> taken;
     for (const FloatingText& floating : std::views::reverse(game.race.floating_texts)) {
         const ScreenPoint at = stack_engine::truncated(game.camera.project(floating.x, floating.y, floating.rise));
         if (!inside_frame(at.x, at.y) || at.y > FloatingText::BOTTOM) continue;
         const int width = font::text_width(floating.text);
-        TextPlace place{num::clamp(at.x - width / 2, 4, 356 - width), std::max(at.y, FloatingText::TOP), width};
+        TextPlace place{num::clamp(at.x - width / 2, 4, 356 - width), std::max(at.y, top), width};
         place.y = free_row(taken, place);
-        if (place.y < FloatingText::TOP) continue;
+        if (place.y < top) continue;
         taken.push_back(place);
         font::draw_text(canvas, place.x + 1, place.y + 1, floating.text, hex(0x0C0C16));
         font::draw_text(canvas, place.x, place.y, floating.text, floating.colour);
@@ -221,11 +233,11 @@ void draw_item_slot(const KurvaneDriftGame& game, Canvas& canvas) {
 void draw_message(const KurvaneDriftGame& game, Canvas& canvas) {
     const Race& race = game.race;
     const auto banner = [&canvas](std::string_view text, uint32_t border, uint32_t alpha, uint32_t colour) {
-        draw_banner(canvas, 30, text, 7, border, alpha, colour);
+        draw_banner(canvas, MESSAGE_TOP, text, 7, border, alpha, colour);
     };
     if (race.rocket_warning > 0 && !blinks(game, 10)) {
         banner("! ROCKET INCOMING !", hex(0xFF4048), 235, PALE_YELLOW);
-    } else if (race.drift_points >= 10) {
+    } else if (tells_drift(race)) {
         const MiniTurbo* turbo = mini_turbo_of(race.player.drift_charge);
         const std::string_view tier = turbo != nullptr ? turbo->name : "DRIFT";
         const uint32_t colour = turbo != nullptr ? turbo->colour : hex(0x54EEFF);

@@ -175,6 +175,18 @@ TEST_F(RacePictures, ANewTextMovesOlderOnesUp) {
     EXPECT_FALSE(shows(NEW));
 }
 
+TEST_F(RacePictures, TextsStayClearOfTheMessageAtTheTop) {
+    constexpr uint32_t TEXT = hex(0xFF00FF);
+    push_floating_text(game->race, "EMP RING", 1050, 0, TEXT);
+    game->race.floating_texts.back().rise = 130;
+    for (const auto& [seconds, row] : {std::pair{0.0F, 28}, {1.0F, 48}}) {
+        game->show_toast("Coastal Daylight", seconds);
+        draw_hud();
+        EXPECT_FALSE(shows(TEXT, 0, 0, FRAME_WIDTH, row)) << row;
+        EXPECT_TRUE(shows(TEXT, 0, row, FRAME_WIDTH, 1)) << row;
+    }
+}
+
 TEST_F(RacePictures, TheMostUrgentMessageStandsInTheBanner) {
     constexpr uint32_t WARNING = hex(0xFF4048);
     constexpr uint32_t DRIFT = hex(0xFFB248);
