@@ -91,6 +91,7 @@ bool app::take_ctx(App& app) {
     for (const std::unique_ptr<Game>& other : app.games) { // the handheld has no room for the worlds of many games
         if (other.get() != game) other->drop_world();
     }
+    app.ctx.sprites.clear(); // ten megabytes after a wood, and only games that are drawn in ctx would clear them
     malloc_trim(0); // what they leave between other things would stay with the program
     app.ctx.set_clear_colour(ui::PAPERS[app.background].colour); // themes and scenes bring their own
     return false;

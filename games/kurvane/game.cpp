@@ -161,6 +161,16 @@ void KurvaneDriftGame::reset(RenderContext&) {
     screen = RaceScreen::Showroom;
 }
 
+void KurvaneDriftGame::drop_world() {
+    track = {};
+    car_models.clear();
+    scenery_models.clear();
+    car_sprites.clear();
+    scenery_sprites.clear();
+    frames_in_progress.clear();
+    bake_active = false; // there is no model left
+}
+
 void KurvaneDriftGame::update(RenderContext&, const Buttons& buttons, Synth& synth, float dt) {
     dt = num::clamp(dt, 0.001F, 0.05F);
     clock += dt;

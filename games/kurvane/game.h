@@ -77,6 +77,7 @@ struct KurvaneDriftGame final : Game {
 
     bool write_records() override;
     void reset(RenderContext& context) override;
+    void drop_world() override;
     void update(RenderContext& context, const Buttons& buttons, Synth& synth, float dt) override;
     void render(RenderContext& context) override; // hud.cpp
     void render_world(RenderContext& context) override;

@@ -30,10 +30,12 @@ TEST_F(Home, ActsOnceOnAButtonThatIsHeld) {
 
 TEST_F(Home, ResetsTheGameBehindTheMenuWhenItIsAnother) {
     wait();
+    app.ctx.sprites.resize(1);
     app.current = 1;
     wait();
     EXPECT_EQ(game(1).resets, 1);
     EXPECT_EQ(game(0).drops, 1); // there is no room for both worlds
+    EXPECT_TRUE(app.ctx.sprites.empty());
 }
 
 TEST_F(Home, LiesOnTheWorldOfTheGameAndNotOnItsPanels) {

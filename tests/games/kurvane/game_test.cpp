@@ -150,6 +150,19 @@ TEST_F(RaceMenus, AResetKeepsWhatCouldNotBeSaved) {
     EXPECT_EQ(game->career.coins, 77U);
 }
 
+TEST_F(RaceMenus, BuildsItsWorldAnewOnceThatWasDropped) {
+    const auto context = std::make_unique<RenderContext>(0, 1.3F, -0.12F);
+    game->track.road.resize(1);
+    game->car_models.resize(1);
+    game->screen = RaceScreen::PitWall;
+    game->drop_world();
+    game->reset(*context);
+    EXPECT_EQ(game->screen, RaceScreen::Showroom);
+    EXPECT_EQ(game->track.road.size(), TRACK_SAMPLES);
+    ASSERT_EQ(game->car_sprites.size(), CAR_TABLE.size());
+    EXPECT_EQ(game->car_sprites.back().frames.size(), 40U);
+}
+
 TEST_F(RaceMenus, AnotherSkyBakesTheSpritesOverSeveralFrames) {
     const auto context = std::make_unique<RenderContext>(0, 1.3F, -0.12F);
     StackModel model(2, 2, 2);
