@@ -77,6 +77,9 @@ void confirm_trial_boot(OtaHandle& handle) {
     if (on_trial(handle.folder)) (void)file::write_flushed(handle.folder / "boot-ok", KEPLOW_VERSION);
 }
 
-void request_restart(const OtaHandle& handle) { (void)file::write_atomic(handle.folder / "restart", "1"); }
+void request_restart(const OtaHandle& handle) {
+    // In place: on a full card an empty file stays, and the launcher only looks whether there is one.
+    (void)file::write_flushed(handle.folder / "restart", "1");
+}
 
 } // namespace ota

@@ -1,6 +1,7 @@
 #include "app/update/boot.h"
 
 #include "engine/base/file.h"
+#include "tests/app/full_card.h"
 #include "version.h"
 
 #include <gtest/gtest.h>
@@ -68,6 +69,13 @@ TEST_F(TrialBoot, OffersWhatIsStagedAndNewer) {
     write("pending", KEPLOW_VERSION); // installed by hand meanwhile
     EXPECT_EQ(open().shared->status.state, State::Idle);
     EXPECT_FALSE(file::fs::exists(folder / "staged"));
+}
+
+TEST_F(TrialBoot, RestartsIntoAnUpdateFromAFullCard) {
+    const OtaHandle handle = open();
+    const FullCard full;
+    ota::request_restart(handle);
+    EXPECT_TRUE(file::fs::exists(folder / "restart"));
 }
 
 TEST_F(TrialBoot, FreesTheCardOfBrokenOffWork) {
