@@ -103,6 +103,7 @@ std::string explain_failure(std::string_view errors) {
     const std::string_view error = text::is_utf8(errors) ? text::trim(errors) : "";
     // The commonest first, in words that fit a line of the screen.
     if (error.contains("curl: (6)") || error.contains("curl: (7)")) return "No connection. Is Wi-Fi on?";
+    if (error.contains("curl: (28)")) return "No answer in time. Is Wi-Fi on?";
     if (error.contains("not yet valid")) return "Is the clock right? It is before the server's.";
     if (error.contains("certificate") || error.contains("SSL")) {
         return text::format("TLS error: {} (add cacert.pem next to the app)", shorten_error(error, 80));

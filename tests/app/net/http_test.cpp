@@ -81,6 +81,7 @@ TEST(CurlTransport, TellsStatusAndFailureApart) {
         {"echo " + long_error + " >&2; exit 7", 0, "", "Network error: " + long_error},
         {"echo é" + long_error + " >&2; exit 7", 0, "", "Network error: é" + long_error.substr(1) + ".."},
         {"echo 'curl: (6) Could not resolve host: (7)' >&2; exit 6", 0, "", "No connection. Is Wi-Fi on?"},
+        {"echo 'curl: (28) Operation timed out after 20001 ms' >&2; exit 28", 0, "", "No answer in time. Is Wi-Fi on?"},
         {"echo 'curl: (60) SSL: certificate is not yet valid' >&2; exit 60", 0, "",
          "Is the clock right? It is before the server's."},
         {"echo ssl Certificate >&2; exit 7", 0, "", "Network error: ssl Certificate"},
