@@ -94,7 +94,9 @@ void begin_change_request(StudioState& studio, CreationEntry entry, bool force_r
 Result<> store_loop_file(const fs::path& folder, std::string_view id, std::string_view json) {
     const auto is_allowed = [](char c) { return text::is_letter(c) || text::is_digit(c) || c == '-' || c == '_'; };
     if (id.empty() || !std::ranges::all_of(id, is_allowed)) return fail("Invalid Zumlet id");
-    return file::write_atomic(folder / text::format("{}.json", id), json);
+    const fs::path path = folder / text::format("{}.json", id);
+    if (file::read(path) == json) return {}; // a full card has no room for a copy
+    return file::write_atomic(path, json);
 }
 
 Result<std::string> store_shared_cart(const fs::path& carts_dir, std::string_view share_id, std::string_view json) {

@@ -38,12 +38,13 @@ std::vector<Backup> find_backups(const fs::path& history, std::string_view prefi
     return backups;
 }
 
-Result<> back_up(const fs::path& target, const fs::path& history, std::string_view name) {
+// `old` is what the file holds, as far as it can be read.
+Result<> back_up(const fs::path& target, const Result<std::string>& old, std::string_view name) {
+    const fs::path history = target.parent_path() / ".history";
     TRY(file::make_folder(history));
     const std::string prefix = text::format("{}-", name);
     const std::vector<Backup> backups = find_backups(history, prefix);
     const uint64_t number = backups.empty() ? 1 : backups.back().number + 1;
-    const Result<std::string> old = file::read(target);
     if (!old && old.error() == file::TOO_LARGE) return {}; // damaged: nobody could play it
     const Result<> copied = old ? file::replace(history / text::format("{}{}.json", prefix, number), *old)
                                 : std::unexpected(old.error());
@@ -79,7 +80,11 @@ Result<fs::path> save_file(const fs::path& folder, std::string_view name, std::s
     const fs::path temporary = folder / text::format(".{}.tmp", name);
     TRY(file::make_folder(folder));
     std::error_code error;
-    if (fs::exists(target, error)) TRY(back_up(target, folder / ".history", name));
+    if (fs::exists(target, error)) {
+        const Result<std::string> old = file::read(target);
+        if (old == json) return target; // a full card has no room for a copy, and the history no use for it
+        TRY(back_up(target, old, name));
+    }
     if (const Result<> written = file::write_flushed(temporary, json); !written) {
         fs::remove(temporary, error); // a full card needs the room
         return fail("write {}: {}", temporary.string(), written.error());

@@ -17,7 +17,7 @@ fs::path carts_dir();
 //     while (const std::optional<fs::path> path = cart_store::next_json_file(listing)) ...
 std::optional<fs::path> next_json_file(fs::directory_iterator& listing);
 
-// Gives back the path of the file, which is named after the slug of the id.
+// Gives back the path of the file, which is named after the slug of the id. What it holds already isn't written again.
 Result<fs::path> save_cart(const fs::path& folder, std::string_view id, std::string_view json);
 // The same for a file that has its name already, given without ".json".
 Result<fs::path> save_file(const fs::path& folder, std::string_view name, std::string_view json);

@@ -2,6 +2,7 @@
 
 #include "app/studio/screens.h"
 #include "engine/ui/buttons.h"
+#include "tests/app/full_card.h"
 #include "tests/app/studio/creator_fixture.h"
 
 namespace {
@@ -79,6 +80,15 @@ TEST_F(Creations, NamesDownloadsAfterTheirPlayCode) {
     // The file has the name that was returned, however long the code is.
     const std::string id = studio::store_shared_cart(carts, std::string(40, 'x'), "{}").value();
     EXPECT_EQ(content(id + ".json"), "{}");
+}
+
+TEST_F(Creations, DownloadsWhatIsThereAlreadyWithoutACopy) {
+    ASSERT_TRUE(studio::store_loop_file(carts, "loop", "{}"));
+    ASSERT_TRUE(studio::store_shared_cart(carts, "ab12", "{}"));
+    const FullCard full;
+    EXPECT_TRUE(studio::store_loop_file(carts, "loop", "{}"));
+    EXPECT_TRUE(studio::store_shared_cart(carts, "ab12", "{}"));
+    EXPECT_FALSE(file::fs::exists(carts / ".history"));
 }
 
 TEST_F(Creations, ShowsSevenRowsUpToTheCursor) {
