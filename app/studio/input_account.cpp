@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 namespace studio {
 namespace {
@@ -88,6 +89,7 @@ void unpair_on_second_press(StudioState& studio, const StudioInput& input) {
 
 StudioExit leave_code_entry(StudioState& studio) {
     studio.notice.clear();
+    studio.code_refused = false;
     if (studio.back_to_app) return back_to_app(studio);
     studio.screen = studio.pair_to_reviews ? StudioScreen::GameReviews : StudioScreen::OnlineLibrary;
     return {};
@@ -99,8 +101,10 @@ void enter_code(StudioState& studio, const StudioInput& input) {
     if (input.pressed(&HeldButtons::left)) cursor = (cursor + digits - 1) % digits;
     if (input.pressed(&HeldButtons::right)) cursor = (cursor + 1) % digits;
     uint8_t& digit = studio.code_digits[cursor];
+    const uint8_t old_digit = digit;
     if (input.pressed(&HeldButtons::up)) digit = static_cast<uint8_t>((digit + 1) % 10);
     if (input.pressed(&HeldButtons::down)) digit = static_cast<uint8_t>((digit + 9) % 10);
+    if (digit != old_digit && std::exchange(studio.code_refused, false)) studio.notice.clear(); // the player goes on
 
     const bool next = input.pressed(&HeldButtons::a);
     if (input.pressed(&HeldButtons::start) || (next && cursor + 1 == digits)) {

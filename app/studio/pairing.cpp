@@ -60,7 +60,8 @@ Receiver<ServerReply> unpair_device(const ShareIdentity& identity, std::string_v
 // --- The side that enters it ---
 
 void claim_pairing(StudioState& studio) {
-    if (studio::request_busy(studio)) return;
+    studio.code_refused = studio::request_busy(studio);
+    if (studio.code_refused) return;
     studio.status = "Pairing..";
     studio.pairing = true;
     device::detect_if_unknown(studio.device_profile, studio.platform);

@@ -132,6 +132,7 @@ struct StudioState {
     uint32_t devices_cursor = 0;
     std::array<uint8_t, 6> code_digits{}; // typed on PairThisHandheld
     uint32_t code_cursor = 0;
+    bool code_refused = false;    // it could not be sent: the slot was pending
     bool pair_to_reviews = false; // PairThisHandheld was opened from GameReviews
     // The next list of devices is the first since the code came: it shows who was paired before.
     bool devices_before_code = false;

@@ -76,10 +76,13 @@ void ask_again(StudioState& studio) {
     const bool library_waits = studio.library_refused || (studio.library.empty() && !studio.library_answered);
     const bool library = studio.screen == StudioScreen::OnlineLibrary && library_waits;
     const bool reviews = studio.screen == StudioScreen::GameReviews && studio.reviews_refused;
-    if (!library && !reviews) return;
-    if (studio.notice == server::BUSY) studio.notice.clear();
+    const bool code = studio.code_refused;
+    if (studio.notice == server::BUSY) {
+        studio.notice = library || reviews || code ? "" : "Ready now. Please try again";
+    }
     if (library) server::fetch_library_page(studio, 0);
     if (reviews) server::request_reviews(studio);
+    if (code) server::claim_pairing(studio);
 }
 
 void notice_new_screen(StudioState& studio) {

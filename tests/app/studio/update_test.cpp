@@ -121,6 +121,29 @@ TEST_F(StudioUpdate, MakesUpForARefusedLibraryPage) {
     EXPECT_FALSE(asks());
 }
 
+TEST_F(StudioUpdate, SendsAPairingCodeThatHadToWait) {
+    studio.library_answered = true; // and isn't asked for
+    for (const Button then : {Button{}, &HeldButtons::up, &HeldButtons::b}) { // the code is another, or given up
+        studio.screen = StudioScreen::PairThisHandheld;
+        make_busy();
+        press(&HeldButtons::start);
+        EXPECT_EQ(studio.notice, server::BUSY);
+        if (then) press(then);
+        EXPECT_EQ(asks(), !then);
+        EXPECT_EQ(studio.notice, "");
+    }
+}
+
+TEST_F(StudioUpdate, SaysWhenAnythingElseCanBeTriedAgain) {
+    studio.screen = StudioScreen::GameReviews;
+    studio.reviewed_game.emplace();
+    make_busy();
+    press(&HeldButtons::y);
+    EXPECT_EQ(studio.notice, server::BUSY);
+    EXPECT_FALSE(asks());
+    EXPECT_EQ(studio.notice, "Ready now. Please try again");
+}
+
 // Pairing ends on the library, which nobody has asked for yet.
 TEST_F(StudioUpdate, FetchesALibraryThatWasNeverAskedFor) {
     studio.screen = StudioScreen::OnlineLibrary;
