@@ -201,6 +201,7 @@ void handle(StudioState& studio, reply::Reviews reply, Synth&) {
 
 void handle(StudioState& studio, reply::ReviewPosted reply, Synth&) {
     studio.notice = "Rating & review saved!";
+    if (reply.commented) studio.unsent_reviews.erase(reply.cart_id);
     if (!update_rating(studio, reply)) return;
     std::erase_if(studio.reviews, [&](const Review& review) { return review.author == reply.review.author; });
     studio.reviews.insert(studio.reviews.begin(), std::move(reply.review));

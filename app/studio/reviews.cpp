@@ -3,6 +3,7 @@
 #include "app/studio/actions.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace server {
 
@@ -17,8 +18,8 @@ std::string cart_path(std::string_view cart_id, std::string_view what) {
 // --- Reading ---
 
 void fetch_reviews(StudioState& studio, CartSummary game) {
-    // A comment on the same game is one that could not be sent.
-    if (!studio.reviewed_game || studio.reviewed_game->id != game.id) studio.review_text.clear();
+    if (studio.reviewed_game) studio.unsent_reviews[studio.reviewed_game->id] = std::move(studio.review_text);
+    studio.review_text = std::exchange(studio.unsent_reviews[game.id], {});
     studio.reviewed_game = std::move(game);
     studio.reviews.clear();
     studio.reviews_scroll = 0;

@@ -176,6 +176,7 @@ struct StudioState {
     uint32_t reviews_scroll = 0;
     uint8_t rating = 5; // 1 to 5
     std::string review_text;
+    std::unordered_map<std::string, std::string> unsent_reviews; // texts that wait with other games, by id
 
     // --- Sharing ---
     std::optional<SharePost> share_post;

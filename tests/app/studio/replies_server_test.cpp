@@ -212,6 +212,20 @@ TEST_F(ServerReplies, KeepACommentThatWasNotSentWithTheStars) {
     EXPECT_EQ(studio.review_text, "");
 }
 
+TEST_F(ServerReplies, KeepACommentForItsGameUntilItIsSent) {
+    const auto comment_on = [&](std::string_view game) {
+        server::fetch_reviews(studio, entry(game));
+        return studio.review_text;
+    };
+    comment_on("a");
+    studio.review_text = "It took me long";
+    EXPECT_EQ(comment_on("b"), "");
+    EXPECT_EQ(comment_on("a"), "It took me long");
+    comment_on("b");
+    receive(reply::ReviewPosted{"a", {"Ann", "It took me long", 5}, 4.5F, 2});
+    EXPECT_EQ(comment_on("a"), "");
+}
+
 // --- Downloads ---
 
 TEST_F(ServerReplies, PlaysADownloadedGame) {
