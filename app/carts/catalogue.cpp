@@ -23,6 +23,8 @@ constexpr std::string_view TARNWICK = "tarnwick";
 // In the order in which the catalogue shows them.
 constexpr std::array<std::string_view, 4> BUILTIN_IDS{"grellmoor", TARNWICK, "kurvane-drift", CHAMPIONSHIP_ID};
 
+constexpr std::string_view SHARED = "shared-"; // before the code of what comes from the share server
+
 std::optional<size_t> builtin_rank(std::string_view id) {
     const auto found = std::ranges::find(BUILTIN_IDS, id);
     if (found == BUILTIN_IDS.end()) return std::nullopt;
@@ -132,6 +134,10 @@ std::optional<fs::path> file_of_game(const fs::path& folder, std::string_view ga
 }
 
 bool is_builtin(std::string_view id) { return builtin_rank(id).has_value(); }
+
+std::string shared_id(std::string_view play_code) { return text::format("{}{}", SHARED, play_code); }
+
+std::string_view play_code(std::string_view id) { return id.starts_with(SHARED) ? id.substr(SHARED.size()) : ""; }
 
 Games load_games(const BuiltinCarts& builtins) {
     Games games = games::native_games();

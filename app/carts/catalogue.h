@@ -24,6 +24,10 @@ struct BuiltinCarts {
 };
 
 bool is_builtin(std::string_view id);
+// The id of a game or Zumlet from the share server, which names its file, too: "shared-" and its code there.
+std::string shared_id(std::string_view play_code);
+// That code; empty for everything else.
+std::string_view play_code(std::string_view id);
 
 Games load_games(const BuiltinCarts& builtins = {});
 // The place of a game; a built-in one that is missing is built first.

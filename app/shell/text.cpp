@@ -37,8 +37,8 @@ std::string printable_prefix(std::string_view text, size_t count) {
 }
 
 std::optional<std::string> play_link(std::string_view game_id) {
-    constexpr std::string_view shared = "shared-";
-    if (game_id.starts_with(shared)) return share_post::play_link(game_id.substr(shared.size()));
+    const std::string_view play_code = catalogue::play_code(game_id);
+    if (!play_code.empty()) return share_post::play_link(play_code);
     if (game_id == CHAMPIONSHIP_ID) return share_post::play_link("querlin-finals");
     if (catalogue::is_builtin(game_id)) return share_post::play_link(game_id);
     return std::nullopt;

@@ -1,6 +1,7 @@
 #include "app/shell/zumlet_viewer.h"
 
 #include "app/carts/carts.h"
+#include "app/carts/catalogue.h"
 #include "app/menus/menu_sounds.h"
 #include "app/share/card.h"
 #include "app/share/post.h"
@@ -18,8 +19,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::string_view SHARED = "shared-"; // before the server's code in the id of a downloaded loop
-
 constexpr MenuSound CLICK{ToneWave::Triangle, 420, 560, 0.05F, 0.08F};
 constexpr MenuSound SHARE{ToneWave::Triangle, 540, 740, 0.05F, 0.08F};
 
@@ -36,7 +35,7 @@ std::vector<fs::path> stored_loops(const fs::path& folder) {
 Result<CartRecord> load_stored_loop(const fs::path& path) {
     CartRecord record = TRY(cart::load_zumlet(TRY(file::read_text(path))));
     const std::string name = path.stem().string();
-    if (name.starts_with(SHARED) && text::is_utf8(name)) record.id = name;
+    if (name.starts_with(catalogue::shared_id("")) && text::is_utf8(name)) record.id = name;
     return record;
 }
 
@@ -230,7 +229,7 @@ bool start_export(ZumletViewer& viewer, ExportKind kind) {
 
 std::string canonical_id(std::string_view id) {
     for (const app::LoopCode& loop : app::BUILTIN_LOOP_CODES) {
-        if (id.starts_with(SHARED) && id.substr(SHARED.size()) == loop.code) return std::string(loop.id);
+        if (catalogue::play_code(id) == loop.code) return std::string(loop.id);
     }
     return std::string(id);
 }
@@ -239,8 +238,8 @@ std::optional<std::string> play_link(std::string_view id) {
     const std::string name = canonical_id(id);
     const auto builtin = std::ranges::find(app::BUILTIN_LOOP_CODES, name, &app::LoopCode::id);
     if (builtin != app::BUILTIN_LOOP_CODES.end()) return share_post::play_link(builtin->code);
-    if (name.size() <= SHARED.size() || !name.starts_with(SHARED)) return std::nullopt;
-    return share_post::play_link(std::string_view(name).substr(SHARED.size()));
+    const std::string_view play_code = catalogue::play_code(name);
+    return play_code.empty() ? std::nullopt : std::optional(share_post::play_link(play_code));
 }
 
 } // namespace zumlet

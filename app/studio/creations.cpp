@@ -1,5 +1,6 @@
 #include "app/studio/creations.h"
 
+#include "app/carts/catalogue.h"
 #include "app/share/logo.h"
 #include "app/studio/actions.h"
 #include "app/studio/json_text.h"
@@ -100,7 +101,7 @@ Result<> store_loop_file(const fs::path& folder, std::string_view id, std::strin
 }
 
 Result<std::string> store_shared_cart(const fs::path& carts_dir, std::string_view share_id, std::string_view json) {
-    std::string id = "shared-" + cart::slug(share_id);
+    std::string id = catalogue::shared_id(cart::slug(share_id));
     (void)TRY(cart_store::save_file(carts_dir, id, json));
     return id;
 }

@@ -1,5 +1,6 @@
 #include "app/studio/json_text.h"
 
+#include "app/carts/catalogue.h"
 #include "app/net/identity.h"
 #include "app/studio/creations.h"
 
@@ -73,9 +74,7 @@ std::string mark_as_remix(std::string_view json, std::string_view list_title, st
 namespace studio {
 
 std::string remix_as_copy(std::string_view json, const CreationEntry& entry) {
-    constexpr std::string_view DOWNLOADED = "shared-";
-    std::string_view origin_id = entry.id ? std::string_view(*entry.id) : "";
-    origin_id = origin_id.starts_with(DOWNLOADED) ? origin_id.substr(DOWNLOADED.size()) : "";
+    const std::string_view origin_id = catalogue::play_code(entry.id ? std::string_view(*entry.id) : "");
     return json_text::edited(json_text::mark_as_remix(json, entry.title, origin_id), [](JsonObject& members) {
         // Readers take the first "id" in any letter case: an old "ID" would put the copy in its original's place.
         std::erase_if(members, [](const JsonEntry& member) { return text::equal_ignoring_case(member.key, "id"); });

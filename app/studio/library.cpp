@@ -141,7 +141,7 @@ namespace {
 
 bool has_download(const fs::path& folder, const CartSummary& entry) {
     std::error_code error; // can't be looked at: not there
-    return fs::exists(folder / text::format("shared-{}.json", cart::slug(entry.id)), error);
+    return fs::exists(folder / text::format("{}.json", catalogue::shared_id(cart::slug(entry.id))), error);
 }
 
 bool is_builtin_loop(std::string_view play_code) {

@@ -75,15 +75,11 @@ constexpr float STREAK_AT = 60; // seconds
 
 // How the server calls the game; nothing when it doesn't know it.
 std::optional<std::string> game_key(std::string_view id) {
-    constexpr std::string_view SHARED = "shared-";
-    if (!id.starts_with(SHARED)) {
-        if (!catalogue::is_builtin(id)) return std::nullopt;
-        return text::format("builtin:{}", id);
-    }
-    id.remove_prefix(SHARED.size());
+    if (catalogue::is_builtin(id)) return text::format("builtin:{}", id);
+    const std::string_view code = catalogue::play_code(id);
     const auto is_plain = [](char c) { return text::is_digit(c) || (c >= 'a' && c <= 'z'); };
-    if (id.size() < 4 || id.size() > 12 || !std::ranges::all_of(id, is_plain)) return std::nullopt;
-    return std::string(id);
+    if (code.size() < 4 || code.size() > 12 || !std::ranges::all_of(code, is_plain)) return std::nullopt;
+    return std::string(code);
 }
 
 float average(const std::vector<float>& samples) {

@@ -1,3 +1,4 @@
+#include "app/carts/catalogue.h"
 #include "app/share/site.h"
 #include "app/studio/account.h"
 #include "app/studio/actions.h"
@@ -281,7 +282,7 @@ std::optional<StudioExit> open_game(StudioState& studio, reply::CartDownloaded r
 }
 
 std::optional<StudioExit> open_zumlet(StudioState& studio, reply::CartDownloaded reply, CartRecord zumlet) {
-    zumlet.id = text::format("shared-{}", reply.summary.id);
+    zumlet.id = catalogue::shared_id(reply.summary.id);
     if (!studio.zumlet_dir.empty()) {
         if (const Result<> stored = store_loop_file(studio.zumlet_dir, zumlet.id, reply.cart); !stored) {
             studio.notice = text::format("Download failed: {}", stored.error());
