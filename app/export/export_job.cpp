@@ -115,32 +115,47 @@ void dissolve(Pixels& frame, const Pixels& other, float part) {
     }
 }
 
-// The last frames dissolve into those that came just before the first, so that the loop closes.
-std::vector<Pixels> render_loop(const CartRecord& record) {
-    const float step = num::clamp(record.loop_secs, 2.5F, 8.0F) / LOOP_FRAMES;
-    const uint32_t blended = num::clamp(num::to_u32(std::round(0.14F / step)), 1U, 15U);
-    const uint32_t warm_up = std::max(num::to_u32(std::round(0.8F / step)), 4U);
+// Plays the loop frame by frame, and at frame 0 from its beginning. Its last frames dissolve into those that came just
+// before the first, so that the loop closes.
+class Film {
+public:
+    explicit Film(const ExportJob& job) : job_(job) {}
 
-    Stage stage(record);
-    const auto next_frame = [&] {
-        stage.advance(step);
-        const Canvas frame = stage.picture();
-        return Pixels(frame.begin(), frame.end());
-    };
-    for (uint32_t i = blended; i < warm_up; ++i) stage.advance(step);
-    std::vector<Pixels> before;
-    for (uint32_t i = 0; i < blended; ++i) before.push_back(next_frame());
-
-    std::vector<Pixels> frames;
-    frames.reserve(LOOP_FRAMES);
-    for (uint32_t i = 0; i < LOOP_FRAMES; ++i) {
-        frames.push_back(next_frame());
-        if (i < LOOP_FRAMES - blended) continue;
-        const uint32_t place = i - (LOOP_FRAMES - blended);
-        dissolve(frames.back(), before[place], static_cast<float>(place + 1) / static_cast<float>(blended + 1));
+    const Pixels& frame(size_t i) {
+        if (i == 0) begin();
+        frame_ = next_frame();
+        if (i == 0) std::ranges::copy(frame_, first_.begin());
+        if (const size_t left = LOOP_FRAMES - i, blended = before_.size(); left <= blended) {
+            const size_t place = blended - left;
+            dissolve(frame_, before_[place], static_cast<float>(place + 1) / static_cast<float>(blended + 1));
+        }
+        wallpaper::draw_tag_chip(first_, frame_, FRAME_WIDTH, job_.tag);
+        return frame_;
     }
-    return frames;
-}
+
+private:
+    void begin() {
+        const uint32_t blended = num::clamp(num::to_u32(std::round(0.14F / step_)), 1U, 15U);
+        const uint32_t warm_up = std::max(num::to_u32(std::round(0.8F / step_)), 4U);
+        stage_.reset(); // before there is a second one
+        stage_.emplace(job_.record);
+        before_.clear();
+        for (uint32_t i = blended; i < warm_up; ++i) stage_->advance(step_);
+        for (uint32_t i = 0; i < blended; ++i) before_.push_back(next_frame());
+    }
+    Pixels next_frame() {
+        stage_->advance(step_);
+        const Canvas frame = stage_->picture();
+        return Pixels(frame.begin(), frame.end());
+    }
+
+    const ExportJob& job_;
+    const float step_ = num::clamp(job_.record.loop_secs, 2.5F, 8.0F) / LOOP_FRAMES; // seconds
+    std::optional<Stage> stage_;
+    std::vector<Pixels> before_;
+    Canvas first_;
+    Pixels frame_;
+};
 
 // Hundredths of a second.
 uint16_t frame_delay(float loop_secs) {
@@ -162,15 +177,14 @@ ExportFile make_picture_file(const ExportJob& job) {
             png::encode_truecolor(picture.width, picture.height, picture.pixels, true)};
 }
 
+// All frames at once take 24 MB, more than the handheld has left: they are made twice instead.
 ExportFile make_loop_file(const ExportJob& job) {
-    std::vector<Pixels> frames = render_loop(job.record);
-    Canvas first;
-    std::ranges::copy(frames[0], first.begin());
-    for (Pixels& frame : frames) wallpaper::draw_tag_chip(first, frame, FRAME_WIDTH, job.tag);
-
+    Film film(job);
+    const auto frame = [&](size_t i) -> const Pixels& { return film.frame(i); };
     const uint32_t scale = job.screen.width >= 2 * FRAME_WIDTH && job.screen.height >= 2 * FRAME_HEIGHT ? 2 : 1;
     return {FRAME_WIDTH * scale, FRAME_HEIGHT * scale, "gif",
-            wallpaper::encode_gif(frames, FRAME_WIDTH, FRAME_HEIGHT, scale, frame_delay(job.record.loop_secs))};
+            wallpaper::encode_gif(frame, LOOP_FRAMES, FRAME_WIDTH, FRAME_HEIGHT, scale,
+                                  frame_delay(job.record.loop_secs))};
 }
 
 ExportResult write_export(const ExportJob& job, const ExportFile& file) {

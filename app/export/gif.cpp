@@ -158,11 +158,11 @@ void write_frame_header(std::string& out, const Rect& rect, uint32_t scale, uint
 
 } // namespace
 
-std::string encode_gif(std::span<const std::vector<uint32_t>> frames, uint32_t width, uint32_t height, uint32_t scale,
+std::string encode_gif(FrameSource source, size_t frames, uint32_t width, uint32_t height, uint32_t scale,
                        uint16_t delay) {
-    const IndexedFrames indexed = index_frames(frames);
+    const IndexedFrames indexed = index_frames(source, frames);
     std::string out;
-    out.reserve(frames.size() * 6000);
+    out.reserve(frames * 6000);
     write_header(out, width * scale, height * scale, indexed.palette);
     const Indices* before = nullptr;
     for (const Indices& frame : indexed.frames) {
@@ -173,6 +173,12 @@ std::string encode_gif(std::span<const std::vector<uint32_t>> frames, uint32_t w
     }
     out += '\x3B';
     return out;
+}
+
+std::string encode_gif(std::span<const std::vector<uint32_t>> frames, uint32_t width, uint32_t height, uint32_t scale,
+                       uint16_t delay) {
+    const auto source = [frames](size_t i) -> const std::vector<uint32_t>& { return frames[i]; };
+    return encode_gif(source, frames.size(), width, height, scale, delay);
 }
 
 } // namespace wallpaper

@@ -184,11 +184,12 @@ size_t nearest(std::span<const uint32_t> palette, uint32_t colour) {
 
 } // namespace
 
-IndexedFrames index_frames(std::span<const std::vector<uint32_t>> frames) {
+IndexedFrames index_frames(FrameSource source, size_t frames) {
     ColourTable counts;
-    // A colour of a long animation stays for more than one frame.
-    for (size_t i = 0; i < frames.size(); i += frames.size() > 24 ? 2 : 1) {
-        for (const uint32_t pixel : frames[i]) ++counts[pixel & COLOUR_BITS];
+    for (size_t i = 0; i < frames; ++i) {
+        const std::vector<uint32_t>& frame = source(i);
+        if (frames > 24 && i % 2 != 0) continue; // a colour of a long animation stays for more than one frame
+        for (const uint32_t pixel : frame) ++counts[pixel & COLOUR_BITS];
     }
     const std::vector<ColourTable::Cell> colours = counts.by_colour();
     const bool exact = colours.size() <= MAX_COLOURS;
@@ -214,7 +215,8 @@ IndexedFrames index_frames(std::span<const std::vector<uint32_t>> frames) {
         }
         return place - 1;
     };
-    for (const std::vector<uint32_t>& frame : frames) {
+    for (size_t i = 0; i < frames; ++i) {
+        const std::vector<uint32_t>& frame = source(i);
         std::vector<uint8_t>& indices = result.frames.emplace_back();
         indices.reserve(frame.size());
         for (const uint32_t pixel : frame) indices.push_back(static_cast<uint8_t>(place_of(pixel & COLOUR_BITS)));

@@ -1,9 +1,7 @@
 // Chooses the colours of an animated GIF, whose frames share one palette.
 #pragma once
 
-#include <cstdint>
-#include <span>
-#include <vector>
+#include "app/export/gif.h"
 
 namespace wallpaper {
 
@@ -13,6 +11,6 @@ struct IndexedFrames {
 };
 
 // Exact when the frames have few colours. Alpha is left out.
-IndexedFrames index_frames(std::span<const std::vector<uint32_t>> frames);
+IndexedFrames index_frames(FrameSource source, size_t frames);
 
 } // namespace wallpaper

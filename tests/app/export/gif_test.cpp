@@ -154,6 +154,17 @@ TEST(Gif, FindsColoursForManyFrames) {
     }
 }
 
+TEST(Gif, AsksForEveryFrameInOrder) {
+    const Pixels frame(16);
+    std::string asked; // a frame may build on the one before
+    const auto source = [&](size_t i) -> const Pixels& {
+        asked += static_cast<char>('A' + i);
+        return frame;
+    };
+    (void)wallpaper::encode_gif(source, 26, 4, 4, 1, 5);
+    EXPECT_EQ(asked, "ABCDEFGHIJKLMNOPQRSTUVWXYZABCDEFGHIJKLMNOPQRSTUVWXYZ");
+}
+
 TEST(Gif, ReducesManyColours) {
     Pixels gradient(64 * 64);
     for (uint32_t i = 0; i < gradient.size(); ++i) gradient[i] = colour::pixel(i % 64 * 4, i / 64 * 4, 90);
