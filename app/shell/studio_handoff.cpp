@@ -70,7 +70,7 @@ void launch_game(App& app, size_t game) {
 
 void launch_builtin(App& app, std::string_view id) {
     const std::optional<size_t> game = catalogue::ensure_builtin_game(app.games, id);
-    if (!game) return;
+    if (!game) return show_toast(app, "This game needs a newer Keplow", 3);
     catalogue::set_builtin_hidden(app.data, id, false);
     launch_game(app, *game);
 }

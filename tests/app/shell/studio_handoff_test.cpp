@@ -83,6 +83,7 @@ TEST_F(StudioHandoff, BringsBackAHiddenGame) {
     catalogue::set_builtin_hidden(folder, "tarnwick", true);
     app::carry_out(app, {.kind = PlayById, .cart = nullptr, .id = "unknown"});
     EXPECT_EQ(app.mode, AppMode::Studio);
+    EXPECT_TRUE(app.toast);
     app::carry_out(app, {.kind = PlayById, .cart = nullptr, .id = "tarnwick"});
     EXPECT_EQ(app.mode, AppMode::Launching);
     EXPECT_EQ(app.games[app.current]->id(), "tarnwick");
