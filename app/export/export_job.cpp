@@ -36,6 +36,11 @@ public:
         for (uint32_t& pixel : frame) pixel |= colour::OPAQUE;
         return frame;
     }
+    // Fails when the scene's script has failed in any picture so far.
+    Result<> check() const {
+        if (game_.scene && game_.scene->last_error) return std::unexpected(*game_.scene->last_error);
+        return {};
+    }
 
 private:
     RenderContext context_{0, 1.3F, -0.12F};
@@ -85,19 +90,21 @@ Picture enlarged(const Picture& canvas, uint32_t scale, ScreenSize size) {
     return out;
 }
 
-Canvas render_still(const CartRecord& record) {
+Result<Canvas> render_still(const CartRecord& record) {
     Stage stage(record);
     for (int step = 0; step < 16; ++step) stage.advance(0.05F);
-    return stage.picture();
+    Canvas picture = stage.picture();
+    TRY(stage.check());
+    return picture;
 }
 
-Picture make_picture(const ExportJob& job) {
+Result<Picture> make_picture(const ExportJob& job) {
     const auto [width, height] = job.screen;
     const uint32_t scale = std::max(std::min(width / FRAME_WIDTH, height / FRAME_HEIGHT), 1U);
     const auto needed = [scale](uint32_t size, int at_least) {
         return std::max((size + scale - 1) / scale, static_cast<uint32_t>(at_least));
     };
-    const Canvas frame = render_still(job.record);
+    const Canvas frame = TRY(render_still(job.record));
     Picture canvas = widened(frame, job.record, needed(width, FRAME_WIDTH), needed(height, FRAME_HEIGHT));
     wallpaper::draw_tag_chip(frame, canvas.pixels, canvas.width, job.tag);
     return enlarged(canvas, scale, job.screen);
@@ -132,6 +139,7 @@ public:
         wallpaper::draw_tag_chip(first_, frame_, FRAME_WIDTH, job_.tag);
         return frame_;
     }
+    Result<> check() const { return stage_->check(); }
 
 private:
     void begin() {
@@ -171,23 +179,25 @@ struct ExportFile {
     std::string bytes;
 };
 
-ExportFile make_picture_file(const ExportJob& job) {
-    const Picture picture = make_picture(job);
-    return {picture.width, picture.height, "png",
-            png::encode_truecolor(picture.width, picture.height, picture.pixels, true)};
+Result<ExportFile> make_picture_file(const ExportJob& job) {
+    const Picture picture = TRY(make_picture(job));
+    return ExportFile{picture.width, picture.height, "png",
+                      png::encode_truecolor(picture.width, picture.height, picture.pixels, true)};
 }
 
 // All frames at once take 24 MB, more than the handheld has left: they are made twice instead.
-ExportFile make_loop_file(const ExportJob& job) {
+Result<ExportFile> make_loop_file(const ExportJob& job) {
     Film film(job);
     const auto frame = [&](size_t i) -> const Pixels& { return film.frame(i); };
     const uint32_t scale = job.screen.width >= 2 * FRAME_WIDTH && job.screen.height >= 2 * FRAME_HEIGHT ? 2 : 1;
-    return {FRAME_WIDTH * scale, FRAME_HEIGHT * scale, "gif",
-            wallpaper::encode_gif(frame, LOOP_FRAMES, FRAME_WIDTH, FRAME_HEIGHT, scale,
-                                  frame_delay(job.record.loop_secs))};
+    std::string bytes = wallpaper::encode_gif(frame, LOOP_FRAMES, FRAME_WIDTH, FRAME_HEIGHT, scale,
+                                              frame_delay(job.record.loop_secs));
+    TRY(film.check());
+    return ExportFile{FRAME_WIDTH * scale, FRAME_HEIGHT * scale, "gif", std::move(bytes)};
 }
 
-ExportResult write_export(const ExportJob& job, const ExportFile& file) {
+ExportResult run_export(const ExportJob& job) {
+    const ExportFile file = TRY(job.kind == ExportKind::Loop ? make_loop_file(job) : make_picture_file(job));
     std::string name = text::format("Zumlet-{}-{}x{}.{}", cart::slug(job.record.title), file.width, file.height,
                                     file.extension);
     TRY(file::create_folders(job.folder));
@@ -201,8 +211,7 @@ ExportResult write_export(const ExportJob& job, const ExportFile& file) {
 void export_worker(ExportJob job, Sender<ExportResult> reply) noexcept {
     try {
         pixel_core::use_all_cores();
-        const ExportFile file = job.kind == ExportKind::Loop ? make_loop_file(job) : make_picture_file(job);
-        reply.send(write_export(job, file));
+        reply.send(run_export(job));
     } catch (...) {
         // The viewer finds the channel closed.
     }

@@ -8,6 +8,7 @@
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/cart/read/load.h"
+#include "engine/scene/scene.h"
 #include "engine/ui/text_fit.h"
 
 #include <algorithm>
@@ -43,11 +44,16 @@ std::optional<std::string> tag_text(uint32_t choice) {
     return share_card::footer_lines(zumlet::TAG_CHOICES[choice], "");
 }
 
-// Why a scene can't be seen. In its place stands what the console makes up for a cart without one.
+// Why a scene can't be seen: in its place stands what the console makes up for a cart without one. Or why it isn't
+// whole, for its script has failed in some frame.
 std::string scene_complaint(const ZumletViewer& viewer) {
-    if (!viewer.game || viewer.game->record.scene_error.empty()) return "";
+    if (!viewer.game) return "";
+    const CartGame& game = *viewer.game;
+    std::string error = game.record.scene_error;
+    if (error.empty() && game.scene) error = game.scene->last_error.value_or("");
+    if (error.empty()) return "";
     constexpr size_t LINE = 55; // characters
-    return text::ellipsize_within("Scene error: " + viewer.game->record.scene_error, LINE);
+    return text::ellipsize_within("Scene error: " + error, LINE);
 }
 
 // --- Exports ---
@@ -172,7 +178,7 @@ bool ZumletViewer::update(RenderContext& context, const Buttons& buttons, Synth&
 
     const auto is_held = [&](const NamedButton& named) { return buttons.held.*named.button; };
     idle = std::ranges::any_of(BUTTON_NAMES, is_held) ? 0 : idle + dt;
-    if (idle > 4 && !is_exporting(*this)) status = scene_complaint(*this);
+    if ((idle > 4 || status.empty()) && !is_exporting(*this)) status = scene_complaint(*this);
 
     const auto pressed = [&](Button button) { return buttons.pressed(button); };
     if (pressed(&HeldButtons::b)) return true;

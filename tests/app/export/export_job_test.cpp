@@ -98,6 +98,16 @@ TEST_F(ZumletExport, DoublesALoopForALargeScreen) {
     EXPECT_TRUE(file::read((*result)->path)->starts_with("GIF89a"));
 }
 
+TEST_F(ZumletExport, SavesNothingOfASceneThatFails) {
+    constexpr std::string_view TORN = R"({"scene": {"script": "function draw(t) if t > 0.1 then fly() end end"}})";
+    for (const ExportKind kind : {ExportKind::Picture, ExportKind::Loop}) {
+        const std::optional<ExportResult> result = run(kind, {640, 480}, TORN);
+        ASSERT_TRUE(result && !*result);
+        EXPECT_TRUE(result->error().contains("fly")) << result->error();
+    }
+    EXPECT_FALSE(file::fs::exists(folder));
+}
+
 TEST_F(ZumletExport, TellsWhyItFailed) {
     file::fs::create_directories(folder);
     ASSERT_TRUE(file::write(folder / "a", "a file where the folder should be"));

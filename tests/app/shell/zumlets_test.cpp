@@ -87,6 +87,17 @@ TEST_F(Zumlets, SayWhyASceneCannotBeSeenAndSaveNoPictureOfIt) {
     EXPECT_TRUE(viewer.status.starts_with("Scene error: "));
 }
 
+TEST_F(Zumlets, SayWhatIsWrongInAFrameAndSaveNoPictureOfIt) {
+    constexpr std::string_view TORN = R"({"title": "Torn", "scene": {"script": "function draw() bal(1) end"}})";
+    viewer.add_or_replace(*cart::load_zumlet(TORN));
+    app::enter_zumlets(app);
+    app::draw_zumlets(app);
+    wait();
+    EXPECT_TRUE(viewer.status.starts_with("Scene error: ")) << viewer.status;
+    press(&HeldButtons::a);
+    EXPECT_FALSE(viewer.job);
+}
+
 TEST_F(Zumlets, ALongTitleLeavesRoomForTheArrows) {
     add_loop("a");
     app::enter_zumlets(app);
