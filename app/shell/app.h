@@ -166,6 +166,8 @@ void lend_ctx(App& app);
 // Before a game object is replaced or removed, for the next one may lie at the same address, and when its world has to
 // be built anew.
 void forget_shown_game(App& app);
+// Gives back the room of all games' worlds. They are built anew when they are shown.
+void drop_worlds(App& app);
 
 // --- Between the screens (app_step.cpp) ---
 

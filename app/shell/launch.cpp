@@ -105,3 +105,9 @@ void app::forget_shown_game(App& app) {
     app.shown_game = nullptr;
     app.kept_ctx.reset();
 }
+
+void app::drop_worlds(App& app) {
+    forget_shown_game(app);
+    for (const std::unique_ptr<Game>& game : app.games) game->drop_world();
+    malloc_trim(0);
+}

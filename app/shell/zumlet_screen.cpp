@@ -6,6 +6,8 @@
 #include "engine/ui/font.h"
 #include "engine/ui/text_fit.h"
 
+#include <algorithm>
+
 namespace app {
 
 namespace {
@@ -63,13 +65,20 @@ void draw_hints(Canvas& canvas, bool can_share) {
 } // namespace
 
 void enter_zumlets(App& app) {
-    lend_ctx(app);
+    // The handheld has no room for three worlds. A scene takes little, any other loop as much as a game, and an export
+    // makes its own.
+    const auto is_scene = [](const CartRecord& loop) { return loop.scene.has_value(); };
+    const bool fits = !app.viewer.job && std::ranges::all_of(app.viewer.loops, is_scene);
+    fits ? lend_ctx(app) : drop_worlds(app);
     app.viewer.load_selected(app.ctx);
     app.mode = AppMode::Zumlets;
 }
 
 void update_zumlets(App& app, const Buttons& buttons, float dt) {
-    if (!app.viewer.update(app.ctx, buttons, app.synth, dt)) return;
+    const bool leaves = app.viewer.update(app.ctx, buttons, app.synth, dt);
+    if (app.viewer.job && app.shown_game) drop_worlds(app);
+    if (!leaves) return;
+    app.viewer.game.reset();
     reset_current_game(app);
     app.mode = AppMode::Home;
 }

@@ -14,7 +14,7 @@
 struct ZumletViewer {
     std::vector<CartRecord> loops;
     uint32_t selected = 0;
-    std::optional<CartGame> game; // the loop that plays; none before one is loaded
+    std::optional<CartGame> game; // the loop that plays; none while the page is closed
     std::filesystem::path folder; // stored loops; exports go to "out" in it
 
     uint32_t tag_choice = 0; // in zumlet::TAG_CHOICES

@@ -98,6 +98,19 @@ TEST_F(Zumlets, SayWhatIsWrongInAFrameAndSaveNoPictureOfIt) {
     EXPECT_FALSE(viewer.job);
 }
 
+TEST_F(Zumlets, AnExportGetsTheRoomOfTheGameBehindTheMenu) {
+    add_loop("one");
+    app::show_current_game(app);
+    app::enter_zumlets(app);
+    EXPECT_TRUE(app.shown_game);
+    auto [sender, receiver] = make_channel<ExportResult>();
+    viewer.job = std::move(receiver);
+    wait();
+    EXPECT_FALSE(app.shown_game);
+    press(&HeldButtons::b);
+    EXPECT_EQ(app.shown_game, app.games[app.current].get());
+}
+
 TEST_F(Zumlets, ALongTitleLeavesRoomForTheArrows) {
     add_loop("a");
     app::enter_zumlets(app);
@@ -161,6 +174,7 @@ TEST_F(Zumlets, StepsThroughTheLoops) {
     press(&HeldButtons::b);
     EXPECT_EQ(app.mode, AppMode::Home);
     EXPECT_EQ(game(0).resets, resets + 1);
+    EXPECT_FALSE(viewer.game) << "it would hold its world's memory";
 }
 
 TEST_F(Zumlets, ChoosesTheTag) {
