@@ -68,6 +68,7 @@ TEST(SideView, IsPlayedToItsWin) {
     player.walk_to(9);
     EXPECT_EQ(game.outcome(), Outcome::Won);
     EXPECT_EQ(game.lives, 3U);
+    EXPECT_EQ(game.player.height, 0); // on the bridge, which is passed
 }
 
 TEST(SideView, IsPlayedToItsLoss) {
