@@ -61,7 +61,7 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
     read_script(reader);
     grow_town(reader);
     add_ways_out(reader);
-    set_doors_apart(record);
+    if (!record.interiors.empty()) set_doors_apart(record); // else they lead nowhere
     std::ranges::for_each(record.interiors, set_doors_apart);
     return record;
 }
