@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <system_error>
 #include <thread>
 
@@ -137,7 +138,11 @@ void ZumletViewer::load_loops() {
         if (Result<CartRecord> loop = cart::load_zumlet(text)) loops.push_back(std::move(*loop));
     }
     for (const fs::path& path : stored_loops(folder)) {
-        if (Result<CartRecord> loop = load_stored_loop(path)) add_or_replace(std::move(*loop));
+        if (Result<CartRecord> loop = load_stored_loop(path)) {
+            add_or_replace(std::move(*loop));
+        } else {
+            std::fputs(text::format("[zumlets] skip {}: {}\n", path.string(), loop.error()).c_str(), stderr);
+        }
     }
     if (!loops.empty()) selected = std::min(selected, static_cast<uint32_t>(loops.size() - 1));
 }
