@@ -92,6 +92,21 @@ std::vector<GameFile> read_games(const fs::path& folder) {
     return files;
 }
 
+// The file that a game came from. Several names can give one id: load_games takes the first that it can read, and the
+// others are other games.
+std::optional<fs::path> file_of_game(const fs::path& folder, std::string_view game_id) {
+    const std::string id = cart::slug(game_id); // the id of a cart made today may be longer than its file's name
+    std::optional<fs::path> unreadable;
+    for (const fs::path& path : cart_files(folder)) {
+        const std::optional<std::string> named = id_of_file(path);
+        if (named && *named != id) continue;
+        const std::optional<CartRecord> record = read_cart(path);
+        if (record && cart::slug(record->id) == id) return path;
+        if (named && !unreadable) unreadable = path;
+    }
+    return unreadable;
+}
+
 // --- Building and deleting ---
 
 std::unique_ptr<Game> build_builtin_game(std::string_view id, const BuiltinCarts& builtins) {
@@ -119,19 +134,6 @@ bool delete_game(std::string_view id, const fs::path& data, const fs::path& cart
 }
 
 } // namespace
-
-std::optional<fs::path> file_of_game(const fs::path& folder, std::string_view game_id) {
-    const std::string id = cart::slug(game_id); // the id of a cart made today may be longer than its file's name
-    std::optional<fs::path> unreadable;
-    for (const fs::path& path : cart_files(folder)) {
-        const std::optional<std::string> named = id_of_file(path);
-        if (named && *named != id) continue;
-        const std::optional<CartRecord> record = read_cart(path);
-        if (record && cart::slug(record->id) == id) return path;
-        if (named && !unreadable) unreadable = path;
-    }
-    return unreadable;
-}
 
 bool is_builtin(std::string_view id) { return builtin_rank(id).has_value(); }
 
@@ -171,6 +173,16 @@ std::optional<size_t> ensure_builtin_game(Games& games, std::string_view id, con
     const size_t index = static_cast<size_t>(place - games.begin());
     games.insert(place, std::move(game));
     return index;
+}
+
+FileTimes file_times(const fs::path& folder) {
+    FileTimes times;
+    for (const fs::path& path : cart_files(folder)) {
+        std::error_code error;
+        const fs::file_time_type time = fs::last_write_time(path, error);
+        if (const std::optional<std::string> id = id_of_file(path); id && !error) times.emplace(*id, time);
+    }
+    return times;
 }
 
 size_t upsert_cart_game(Games& games, CartRecord record) {

@@ -6,6 +6,7 @@
 #include "engine/game/game.h"
 #include "engine/record/record.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -32,9 +33,9 @@ std::string_view play_code(std::string_view id);
 Games load_games(const BuiltinCarts& builtins = {});
 // The place of a game; a built-in one that is missing is built first.
 std::optional<size_t> ensure_builtin_game(Games& games, std::string_view id, const BuiltinCarts& builtins = {});
-// The file that a game came from. Several names can give one id: load_games takes the first that it can read, and the
-// others are other games.
-std::optional<file::fs::path> file_of_game(const file::fs::path& folder, std::string_view game_id);
+// When the carts' files were written, by the ids that their names give.
+using FileTimes = std::map<std::string, file::fs::file_time_type>;
+FileTimes file_times(const file::fs::path& folder);
 // Adds a cart, or puts it in the place of the game with its id. Returns that place.
 size_t upsert_cart_game(Games& games, CartRecord record);
 // Removes games and their files; one game always stays. Returns the ids of those that are gone.

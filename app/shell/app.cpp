@@ -125,6 +125,7 @@ App::App(catalogue::Games offered) : games(std::move(offered)) { ctx.set_clear_c
 
 App::App(std::optional<std::string_view> start_target) : App(offered_games()) {
     data = save::save_dir();
+    cart_times = catalogue::file_times(cart_store::carts_dir());
     load_settings(*this);
     find_theme_packs(*this);
     make_viewer_and_studio(*this);

@@ -92,6 +92,7 @@ struct App {
     const Game* shown_game = nullptr;
     std::optional<RenderContext> kept_ctx; // that game's, while something else is drawn into ctx
     CardImageCache card_images;
+    catalogue::FileTimes cart_times; // as the games were read; their files may have been replaced since
 
     // --- Screens ---
     AppMode mode = AppMode::Home;

@@ -1,8 +1,8 @@
 #include "app/shell/card_images.h"
 
-#include "engine/cart/cart_store.h"
 #include "engine/codec/png_dec.h"
 #include "engine/codec/png_enc.h"
+#include "engine/record/fields.h"
 #include "engine/render/colour.h"
 #include "engine/save/files.h"
 
@@ -32,23 +32,18 @@ std::optional<std::vector<uint32_t>> load_thumbnail(const fs::path& path) {
     return pixels;
 }
 
-std::optional<fs::file_time_type> time_of(const fs::path& path) {
-    std::error_code error;
-    const fs::file_time_type time = fs::last_write_time(path, error);
-    return error ? std::nullopt : std::optional(time);
-}
-
 // A picture's file has the time of the cart that it shows, whatever the clocks of the handheld and the player's PC say.
-std::optional<fs::file_time_type> time_of_cart(std::string_view id) {
-    const std::optional<fs::path> path = catalogue::file_of_game(cart_store::carts_dir(), id);
-    return path ? time_of(*path) : std::nullopt;
+std::optional<fs::file_time_type> time_of_cart(const catalogue::FileTimes& times, std::string_view id) {
+    const auto found = times.find(cart::slug(id)); // the id of a cart made today may be longer than its file's name
+    return found == times.end() ? std::nullopt : std::optional(found->second);
 }
 
 // With another time the cart's file was replaced, and may look different.
-bool is_outdated(const fs::path& picture, std::string_view id) {
+bool is_outdated(const fs::path& picture, std::optional<fs::file_time_type> cart) {
     constexpr std::chrono::seconds ROUNDING(2); // of the card's file system
-    const auto drawn = time_of(picture), now = time_of_cart(id);
-    return drawn && now && (*drawn < *now - ROUNDING || *drawn > *now + ROUNDING);
+    std::error_code error;
+    const fs::file_time_type drawn = fs::last_write_time(picture, error);
+    return cart && !error && (drawn < *cart - ROUNDING || drawn > *cart + ROUNDING);
 }
 
 } // namespace
@@ -57,11 +52,12 @@ fs::path thumb_path(const fs::path& data, std::string_view id) {
     return data / "thumbs" / (save::file_key(id) + ".png");
 }
 
-std::optional<CardImages> load_card_images(const fs::path& data, std::string_view id) {
+std::optional<CardImages> load_card_images(const fs::path& data, std::string_view id,
+                                           const catalogue::FileTimes& cart_times) {
     const fs::path path = thumb_path(data, id);
     if (auto large = load_thumbnail(path)) {
         CardImages images = with_small_picture(std::move(*large));
-        images.outdated = is_outdated(path, id);
+        images.outdated = is_outdated(path, time_of_cart(cart_times, id));
         return images;
     }
     const std::optional<Canvas> preview = previews::load_cached_preview(id);
@@ -69,12 +65,13 @@ std::optional<CardImages> load_card_images(const fs::path& data, std::string_vie
     return previews::card_images_from_frame(*preview);
 }
 
-void save_card_thumbnail(const CardImages& images, const fs::path& data, std::string_view id) {
+void save_card_thumbnail(const CardImages& images, const fs::path& data, std::string_view id,
+                         const catalogue::FileTimes& cart_times) {
     const fs::path path = thumb_path(data, id);
     (void)file::create_folders(path.parent_path());
     (void)file::write(path, png::encode(LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT, images.large)); // it can be made again
     std::error_code ignored;
-    if (const auto time = time_of_cart(id)) fs::last_write_time(path, *time, ignored);
+    if (const auto time = time_of_cart(cart_times, id)) fs::last_write_time(path, *time, ignored);
 }
 
 // --- Which picture is next ---

@@ -12,9 +12,11 @@ using CardImageCache = std::map<std::string, std::optional<CardImages>, std::les
 namespace app {
 
 file::fs::path thumb_path(const file::fs::path& data, std::string_view id);
-// From the stored picture, else from the program's preview of that name.
-std::optional<CardImages> load_card_images(const file::fs::path& data, std::string_view id);
-void save_card_thumbnail(const CardImages& images, const file::fs::path& data, std::string_view id);
+// From the stored picture, else from the program's preview of that name. The times tell which cart a stored one shows.
+std::optional<CardImages> load_card_images(const file::fs::path& data, std::string_view id,
+                                           const catalogue::FileTimes& cart_times);
+void save_card_thumbnail(const CardImages& images, const file::fs::path& data, std::string_view id,
+                         const catalogue::FileTimes& cart_times);
 
 // Of the games whose cards are seen, the first that nobody has looked up.
 std::optional<size_t> next_uncached_card(std::span<const size_t> seen, const CardImageCache& cache,

@@ -178,7 +178,7 @@ void make_next_card_picture(App& app) {
     for (const size_t place : detailed_cards(app)) seen.push_back(app.library.visible[place]);
     if (const auto missing = next_uncached_card(seen, app.card_images, app.games)) {
         const std::string& id = app.games[*missing]->id();
-        app.card_images[id] = load_card_images(app.data, id);
+        app.card_images[id] = load_card_images(app.data, id, app.cart_times);
         return;
     }
     const float rest = app.library.library_clock;
@@ -275,7 +275,7 @@ void draw_view(App& app) {
 
 void keep_card_picture(App& app, const Game& game, const Canvas& frame) {
     CardImages images = previews::card_images_from_frame(frame);
-    save_card_thumbnail(images, app.data, game.id());
+    save_card_thumbnail(images, app.data, game.id(), app.cart_times);
     app.card_images[game.id()] = std::move(images);
 }
 

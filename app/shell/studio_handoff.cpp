@@ -2,6 +2,8 @@
 #include "app/shell/screens.h"
 #include "app/studio/state.h"
 #include "app/studio/update.h"
+#include "engine/cart/cart_store.h"
+#include "engine/record/fields.h"
 #include "engine/theme/catalogue.h"
 #include "engine/ui/text_fit.h"
 
@@ -43,6 +45,8 @@ namespace {
 size_t put_into_catalogue(App& app, CartRecord record) {
     if (app.shown_game && app.shown_game->id() == record.id) forget_shown_game(app);
     app.card_images.erase(record.id);
+    app.cart_times.erase(cart::slug(record.id));
+    app.cart_times.merge(catalogue::file_times(cart_store::carts_dir())); // adds what isn't there
     return catalogue::upsert_cart_game(app.games, std::move(record));
 }
 

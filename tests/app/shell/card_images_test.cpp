@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
-#include <cstdlib>
 #include <utility>
 
 #include <unistd.h>
@@ -22,15 +21,15 @@ struct CardPictures : testing::Test {
 
 TEST_F(CardPictures, AreKeptOnTheDevice) {
     EXPECT_EQ(app::thumb_path(data, "my game/1"), data / "thumbs" / "my_game_1.png");
-    EXPECT_FALSE(app::load_card_images(data, "toy"));
+    EXPECT_FALSE(app::load_card_images(data, "toy", {}));
 
     Canvas frame(0xFF102030);
     std::fill(frame.begin(), frame.begin() + FRAME_PIXELS / 2, 0xFF405060);
     const CardImages images = previews::card_images_from_frame(frame);
     ASSERT_EQ(images.large.size(), size_t{LARGE_CARD_WIDTH} * LARGE_CARD_HEIGHT);
     ASSERT_EQ(images.small.size(), size_t{SMALL_CARD_WIDTH} * SMALL_CARD_HEIGHT);
-    app::save_card_thumbnail(images, data, "toy");
-    const std::optional<CardImages> loaded = app::load_card_images(data, "toy");
+    app::save_card_thumbnail(images, data, "toy", {});
+    const std::optional<CardImages> loaded = app::load_card_images(data, "toy", {});
     ASSERT_TRUE(loaded);
     EXPECT_EQ(loaded->large, images.large);
     EXPECT_EQ(loaded->small.size(), images.small.size());
@@ -38,23 +37,24 @@ TEST_F(CardPictures, AreKeptOnTheDevice) {
     // A picture of another size is nobody's card.
     const std::string whole_frame = png::encode(FRAME_WIDTH, FRAME_HEIGHT, {frame.data(), FRAME_PIXELS});
     ASSERT_TRUE(file::write(app::thumb_path(data, "toy"), whole_frame));
-    EXPECT_FALSE(app::load_card_images(data, "toy"));
+    EXPECT_FALSE(app::load_card_images(data, "toy", {}));
 }
 
 TEST_F(CardPictures, AreMadeAnewForACartThatWasReplaced) {
     using namespace std::chrono_literals;
-    ::setenv("KEPLOW_CARTS_DIR", data.c_str(), 1);
     const fs::path cart = data / "My toy.json";
     ASSERT_TRUE(file::create_folders(data) && file::write(cart, "{}"));
     const fs::file_time_type long_ago = fs::last_write_time(cart) - 9000h;
     fs::last_write_time(cart, long_ago);
-    app::save_card_thumbnail(previews::card_images_from_frame(Canvas(0xFF102030)), data, "my-toy");
+    const catalogue::FileTimes times = catalogue::file_times(data);
+    fs::last_write_time(cart, long_ago + 1h); // the game that is offered is still the old one
+    app::save_card_thumbnail(previews::card_images_from_frame(Canvas(0xFF102030)), data, "my-toy", times);
     // What a card's file system makes of one time, and files from a PC whose clock goes otherwise.
     for (const auto& [change, outdated] : {std::pair{0s, false}, {1s, false}, {-1s, false}, {9h, true}, {-9h, true}}) {
         fs::last_write_time(cart, long_ago + change);
-        EXPECT_EQ(app::load_card_images(data, "my-toy").value().outdated, outdated) << change.count();
+        const std::optional<CardImages> loaded = app::load_card_images(data, "my-toy", catalogue::file_times(data));
+        EXPECT_EQ(loaded.value().outdated, outdated) << change.count();
     }
-    ::unsetenv("KEPLOW_CARTS_DIR");
 }
 
 TEST_F(CardPictures, AreMadeOneAfterTheOther) {

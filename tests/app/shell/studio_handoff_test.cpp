@@ -29,9 +29,10 @@ struct StudioHandoff : AppFixture {
 TEST_F(StudioHandoff, PlaysAndKeepsCarts) {
     app.current = 1;
     app.card_images["first"] = CardImages();
+    app.cart_times["first"] = {};
     app::carry_out(app, {.kind = AddCart, .cart = cart_of("first"), .id = ""});
     EXPECT_EQ(app.games.size(), 2U);
-    EXPECT_TRUE(app.card_images.empty()); // the game may look different now
+    EXPECT_TRUE(app.card_images.empty() && app.cart_times.empty()); // the game may look different now
     EXPECT_EQ(app.current, 1U);
     EXPECT_EQ(app.mode, AppMode::Studio);
 
