@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/stage/stage.h"
+#include "engine/cart/stage/touch.h"
 #include "engine/record/side_view.h"
 #include "engine/render/math.h"
 #include "engine/ui/font.h"
@@ -86,18 +87,27 @@ void keep_displays(std::vector<UiEntry>& overlay) {
     });
 }
 
-// Where whoever enters appears. Some bedrooms have a wall there. And in a side view a door takes only those who come to
-// it: one who appeared in the way out would wait there in vain.
-Vec2 arrival_in(const CartRecord& room) {
+// A door of a side view takes only those who come to it: one who appeared in the way out would wait there in vain. And
+// nobody shall appear on a spike.
+bool is_beside_everything(const CartRecord& room, float x) {
     constexpr float BESIDE = 1.5F;
-    Vec2 place = cart::nearest_place(room.player.at(), 2.5F, [&](Vec2 at) { return can_stand(room, at); });
-    if (!cart::is_side_view(room)) return place;
-    std::vector<float> doors;
-    for (const CartProp& prop : room.props) {
-        if (prop.kind == PropKind::doorway) doors.push_back(prop.x);
-    }
-    place.x = cart::nearest_free_column(room, place.x, doors, BESIDE);
-    return place;
+    const auto is_door = [x](const CartProp& prop) {
+        return prop.kind == PropKind::doorway && std::fabs(prop.x - x) < BESIDE;
+    };
+    const auto is_touched = [x](const CartEntity& entity) {
+        const float radius = cart::touch_radius(entity, false);
+        return entity.role != EntityRole::npc && std::ranges::any_of(entity.positions, [&](const Vec3& at) {
+            return at.z < cart::TOUCH_HEIGHT && std::fabs(at.x - x) <= radius;
+        });
+    };
+    return std::ranges::none_of(room.props, is_door) && std::ranges::none_of(room.entities, is_touched);
+}
+
+// Where whoever enters appears. Some bedrooms have a wall there.
+Vec2 arrival_in(const CartRecord& room) {
+    return cart::nearest_place(room.player.at(), 2.5F, [&](Vec2 at) {
+        return can_stand(room, at) && (!cart::is_side_view(room) || is_beside_everything(room, at.x));
+    });
 }
 
 void stand_in_room(CartGame& game, uint32_t room, float silence) {

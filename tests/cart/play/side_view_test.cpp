@@ -85,7 +85,9 @@ TEST(SideView, DoorsTakeThoseWhoStopAtThem) {
     Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": -3},
         "entities": [{"name": "Gem", "count": 1, "at": [[9, 0]]}],
         "props": [{"kind": "doorway", "x": 0, "y": -5, "room": 0}],
-        "interiors": [{"title": "Inn", "player": {"x": 1, "y": 3}, "entities": [{"name": "Cup", "at": [[6, 0]]}],
+        "interiors": [{"title": "Inn", "player": {"x": 1, "y": 3},
+                       "entities": [{"name": "Cup", "at": [[6, 0]]},
+                                    {"name": "Nail", "role": "hazard", "count": 1, "at": [[3, 3]]}],
                        "props": [{"kind": "doorway", "x": 1, "y": 3, "room": 0}]}]})");
     CartGame& game = player.game;
     player.hold({.right = true}, 45);
@@ -93,9 +95,10 @@ TEST(SideView, DoorsTakeThoseWhoStopAtThem) {
     EXPECT_FALSE(game.interior_state.inside_room);
     player.walk_to(0);
     ASSERT_TRUE(game.interior_state.inside_room);
-    player.hold({}, 60); // before the door that leads out
+    player.hold({}, 60); // beside the door that leads out, and not on the nail
     EXPECT_TRUE(game.interior_state.inside_room);
-    player.walk_to(4);
+    EXPECT_EQ(game.lives, 3U);
+    player.walk_to(-2);
     player.walk_to(1);
     EXPECT_FALSE(game.interior_state.inside_room);
     player.hold({}, 60);
