@@ -67,10 +67,12 @@ bool acts_when_touched(const CartGame& game, EntityRole role) {
 }
 
 // What an author puts behind or before the player would win the stage or cost a life at once. It stands as far away along
-// the street. Of many coins one may be close by.
+// the street. Coins and spikes only if they would be touched: they may be part of a row. A foe comes nearer by itself, and
+// an exit a step away is as good as reached.
 float away_from_player(const CartRecord& record, const CartEntity& entity, Vec2 at) {
     const float touch = touch_radius(entity, false);
-    const float near = entity.role == EntityRole::pickup && entity.count > 1 ? touch : APART;
+    const bool waits = entity.role == EntityRole::pickup || entity.role == EntityRole::hazard;
+    const float near = waits ? touch : APART;
     const Vec2 way = at - record.player.at();
     if (std::fabs(way.x) >= near || length(way) < touch) return at.x;
     const float end = record.arena.half_w - 1;
@@ -79,19 +81,22 @@ float away_from_player(const CartRecord& record, const CartEntity& entity, Vec2 
     return std::fabs(x) <= end ? x : record.player.x - aside;
 }
 
-// Nobody could speak to a villager who stands behind another.
+// Nobody could speak to a villager who stands behind another. Those at neighbouring stalls stay there.
 float away_from_villagers(const CartGame& game, float x) {
-    constexpr float EARSHOT = 2.5F;
+    constexpr float EARSHOT = 1.8F;
+    constexpr float ASIDE = 2.5F;
     std::vector<float> villagers;
     for (const Actor& actor : game.actors) {
         const bool speaks = game.record.entities[actor.entity].role == EntityRole::npc && actor.height < TOUCH_HEIGHT;
         if (speaks) villagers.push_back(actor.at.x);
     }
-    return nearest_free_column(game.record, x, villagers, EARSHOT);
+    const bool is_apart =
+        std::ranges::none_of(villagers, [x](float other) { return std::fabs(x - other) < EARSHOT; });
+    return is_apart ? x : nearest_free_column(game.record, x, villagers, ASIDE);
 }
 
 Vec3 place_on_street(const CartGame& game, const CartEntity& entity, Vec3 spot) {
-    if (!is_side_view(game.record)) return spot;
+    if (!is_side_view(game.record) || game.record.loop) return spot; // nobody plays a loop
     const bool in_reach = spot.z < TOUCH_HEIGHT; // not on a roof or a balcony
     if (in_reach && acts_when_touched(game, entity.role)) {
         spot.x = away_from_player(game.record, entity, {spot.x, spot.y});
