@@ -45,21 +45,13 @@ bool has_unknown_word(std::string_view name, const ReaderWatch::Key& key) {
     return !key.word.empty() && !key.word_known && !part_of_kind && !is_plain_word(key.word);
 }
 
-// What the reader can't use, or changes without a word.
-void find_misread(const std::string& here, const JsonValue& value, const ReaderWatch::Key& key,
-                  Complaints& complaints) {
-    if (key.is_no_colour) complaints.push_back(text::format("{}: this is no colour", here));
-    if (key.limits.empty()) return;
+std::string wrong_number(const JsonValue& value, std::span<const ReaderWatch::Limits> all_limits) {
     const std::optional<double> number = json::lenient_f64(value);
-    if (!number) {
-        if (value.is_string()) complaints.push_back(text::format("{}: \"{}\" is no number", here, value.text()));
-        return;
-    }
+    if (!number) return value.is_string() ? text::format("\"{}\" is no number", value.text()) : "";
     const float kept = num::to_f32(*number); // as the reader compares it
     const auto holds = [kept](const ReaderWatch::Limits& limits) { return kept >= limits.min && kept <= limits.max; };
-    if (std::ranges::any_of(key.limits, holds)) return;
-    const ReaderWatch::Limits& limits = key.limits.front();
-    complaints.push_back(text::format("{}: {} is beyond {} to {}", here, *number, limits.min, limits.max));
+    if (std::ranges::any_of(all_limits, holds)) return "";
+    return text::format("{} is beyond {} to {}", *number, all_limits.front().min, all_limits.front().max);
 }
 
 // "at": [2, 3] instead of [[2, 3]] puts two of them into the middle.
@@ -73,8 +65,14 @@ bool is_skin(std::string_view name, std::string_view path, const ReaderWatch::Ke
     return name == "like" || path.ends_with("skins") || (name == "skin" && !keys.contains("shirt"));
 }
 
+bool is_known_skin(std::string_view name) {
+    return name.empty() || skin::builtin_skin_text(name) || text::lower(name) == "none";
+}
+
 // A text or a list where the reader looks for an object's members, and the like: it finds nothing.
-std::string_view wrong_form(const JsonValue& value, const ReaderWatch::Forms& read) {
+std::string_view wrong_form(const ReaderWatch& watch, const JsonValue& value) {
+    const auto found = watch.forms.find(&value);
+    const ReaderWatch::Forms read = found == watch.forms.end() ? ReaderWatch::Forms() : found->second;
     if (value.is_null() || (value.is_array() && read.list)) return "";
     if (value.is_array() && read.text) return "one text, not a list of lines";
     if (value.is_array()) return read.object ? "an object, as in {...}" : "";
@@ -84,20 +82,21 @@ std::string_view wrong_form(const JsonValue& value, const ReaderWatch::Forms& re
     return json::lenient_f64(value) || json::lenient_bool(value) ? "" : "nobody reads this text";
 }
 
-std::string_view wrong_value(const ReaderWatch& watch, std::string_view name, std::string_view path,
-                             const JsonValue& value, const ReaderWatch::Keys& keys) {
+// What the reader can't use of a value that it asked for, or changes without a word.
+std::string misreading(const ReaderWatch& watch, const std::string& name, std::string_view path,
+                       const JsonValue& value, const ReaderWatch::Keys& keys) {
+    const ReaderWatch::Key& key = keys.at(name);
+    if (has_unknown_word(name, key)) return text::format("nobody knows the word \"{}\"", key.word);
+    if (key.is_no_colour) return "this is no colour";
+    if (!key.limits.empty()) return wrong_number(value, key.limits);
     if (is_bare_place(name, value, keys)) return "a list of places, as in [[2, 3]]";
-    if (value.is_string() && !value.text().empty() && is_skin(name, path, keys)) {
-        const bool known = skin::builtin_skin_text(value.text()) || text::lower(value.text()) == "none";
-        return known ? "" : "there is no such skin";
+    if (value.is_string() && is_skin(name, path, keys)) {
+        return is_known_skin(value.text()) ? "" : "there is no such skin";
     }
-    const ReaderWatch::Key& key = keys.at(text::lower(name));
-    if (key.is_no_colour || !key.limits.empty()) return ""; // find_misread knows better
-    const auto read = watch.forms.find(&value);
-    return wrong_form(value, read == watch.forms.end() ? ReaderWatch::Forms() : read->second);
+    return std::string(wrong_form(watch, value));
 }
 
-void find_unread(const ReaderWatch& watch, const JsonValue& value, const std::string& path, Complaints& complaints) {
+void find_misread(const ReaderWatch& watch, const JsonValue& value, const std::string& path, Complaints& complaints) {
     const auto asked = watch.objects.find(&value);
     for (const JsonEntry& entry : value.entries()) {
         const std::string name = text::lower(entry.key);
@@ -106,24 +105,22 @@ void find_unread(const ReaderWatch& watch, const JsonValue& value, const std::st
             complaints.push_back(text::format("{}: stands here twice, and only the first one counts", here));
             continue;
         }
-        if (asked != watch.objects.end()) { // else the author named its members, such as materials
-            const auto key = asked->second.find(name);
-            if (key != asked->second.end()) {
-                if (has_unknown_word(name, key->second)) {
-                    complaints.push_back(text::format("{}: nobody knows the word \"{}\"", here, key->second.word));
-                }
-                find_misread(here, entry.value, key->second, complaints);
-                const std::string_view wrong = wrong_value(watch, name, path, entry.value, asked->second);
-                if (!wrong.empty()) complaints.push_back(text::format("{}: {}", here, wrong));
-            } else if (!path.empty() || !cart::is_one_of(name, OTHER_KEYS)) {
-                complaints.push_back(text::format("{}: nobody reads this", here));
-                continue;
-            }
+        std::string wrong;
+        if (asked == watch.objects.end()) {
+            // The author named its members, such as materials.
+        } else if (asked->second.contains(name)) {
+            wrong = misreading(watch, name, path, entry.value, asked->second);
+        } else if (!path.empty() || !cart::is_one_of(name, OTHER_KEYS)) {
+            wrong = "nobody reads this";
         }
-        find_unread(watch, entry.value, here, complaints);
+        if (wrong.empty()) {
+            find_misread(watch, entry.value, here, complaints);
+        } else {
+            complaints.push_back(text::format("{}: {}", here, wrong));
+        }
     }
     for (size_t i = 0; i < value.items().size(); ++i) {
-        find_unread(watch, value.items()[i], text::format("{}[{}]", path, i), complaints);
+        find_misread(watch, value.items()[i], text::format("{}[{}]", path, i), complaints);
     }
 }
 
@@ -194,30 +191,39 @@ std::string own_script(const JsonValue& cart) {
     return script;
 }
 
-void find_gaps_of_script(std::string_view script, Complaints& complaints) {
-    const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
-    if (!tokens) return;
-    std::string texts;
-    for (const ScriptToken& token : *tokens) {
-        if (token.kind == ScriptToken::Kind::String) texts += token.text;
-    }
-    find_gaps(texts, "script", complaints);
+using Tokens = std::vector<ScriptToken>;
+
+// None of a broken script: whoever compiles it says why.
+Tokens tokens_of(std::string_view script) { return script::tokenize(script).value_or(Tokens()); }
+
+bool is_field(const Tokens& tokens, size_t i) {
+    return i > 0 && (tokens[i - 1].text == "." || tokens[i - 1].text == ":");
 }
+
+// The names in a script, but for those of a table's fields.
+struct ScriptNames {
+    std::set<std::string> made; // by "function NAME"
+    std::set<std::string> called;
+    std::set<std::string> held; // in any other way, which may give them a function or hand theirs on
+
+    explicit ScriptNames(const Tokens& tokens) {
+        for (size_t i = 0; i + 1 < tokens.size(); ++i) {
+            if (tokens[i].kind != ScriptToken::Kind::Name || is_field(tokens, i)) continue;
+            const bool is_made = i > 0 && tokens[i - 1].text == "function";
+            const bool is_called = tokens[i + 1].text == "(";
+            (is_made ? made : is_called ? called : held).insert(tokens[i].text);
+        }
+    }
+    bool is_own(const std::string& name) const { return made.contains(name) || held.contains(name); }
+};
 
 // "updaet" is no error, but nobody calls it.
 void find_idle_functions(std::string_view script, Complaints& complaints) {
     constexpr std::string_view CALLED_BY_CONSOLE = "start update bake draw";
-    const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
-    if (!tokens) return; // whoever compiles it says why
-    std::set<std::string> made;
-    std::set<std::string> used{tokens->front().text};
-    for (size_t i = 1; i < tokens->size(); ++i) {
-        const ScriptToken& name = (*tokens)[i];
-        const bool is_made = (*tokens)[i - 1].text == "function" && name.kind == ScriptToken::Kind::Name;
-        (is_made ? made : used).insert(name.text);
-    }
-    for (const std::string& name : made) {
-        if (used.contains(name) || cart::is_one_of(name, CALLED_BY_CONSOLE)) continue;
+    const ScriptNames names(tokens_of(script));
+    for (const std::string& name : names.made) {
+        if (names.called.contains(name) || names.held.contains(name)) continue;
+        if (cart::is_one_of(name, CALLED_BY_CONSOLE)) continue;
         complaints.push_back(text::format("nobody calls the function \"{}\"", name));
     }
 }
@@ -230,36 +236,13 @@ bool is_console_function(const std::string& name) {
 
 bool is_kit_function(const std::string& name) { return cart::SCRIPT_PRELUDE.contains("function " + name + "("); }
 
-// The names in a script, but for those of a table's fields.
-struct ScriptNames {
-    std::set<std::string> called;
-    std::set<std::string> known; // whatever is more than called may hold a function of the author's
-};
-
-bool is_field(std::span<const ScriptToken> tokens, size_t i) {
-    return i > 0 && (tokens[i - 1].text == "." || tokens[i - 1].text == ":");
-}
-
-ScriptNames names_in(std::span<const ScriptToken> tokens) {
-    ScriptNames names;
-    for (size_t i = 0; i + 1 < tokens.size(); ++i) {
-        if (tokens[i].kind != ScriptToken::Kind::Name || is_field(tokens, i)) continue;
-        const bool is_made = i > 0 && tokens[i - 1].text == "function";
-        const bool is_call = tokens[i + 1].text == "(" && !is_made;
-        (is_call ? names.called : names.known).insert(tokens[i].text);
-    }
-    return names;
-}
-
 // "spwan(...)" stops the script, but only where it comes by.
-void find_unknown_calls(std::string_view script, bool has_kit, Complaints& complaints) {
-    const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
+void find_unknown_calls(std::string_view script, const ScriptNames& names, bool has_kit, Complaints& complaints) {
     const Result<ScriptProgram> program = script::compile(script, {});
-    if (!tokens || !program) return;
-    const auto [called, known] = names_in(*tokens);
-    for (const std::string& name : called) {
+    if (!program) return;
+    for (const std::string& name : names.called) {
         const bool is_global = program->globals.contains(name); // no keyword
-        if (!is_global || known.contains(name) || is_console_function(name)) continue;
+        if (!is_global || names.is_own(name) || is_console_function(name)) continue;
         if (!is_kit_function(name)) {
             complaints.push_back(text::format("there is no function \"{}\"", name));
         } else if (!has_kit) {
@@ -269,13 +252,10 @@ void find_unknown_calls(std::string_view script, bool has_kit, Complaints& compl
 }
 
 // The kit stands behind the cart's own script, so its functions take the place of others with their names.
-void find_replaced_functions(std::string_view script, Complaints& complaints) {
-    const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
-    if (!tokens) return;
-    for (size_t i = 1; i < tokens->size(); ++i) {
-        const ScriptToken& name = (*tokens)[i];
-        if ((*tokens)[i - 1].text != "function" || !is_kit_function(name.text)) continue;
-        complaints.push_back(text::format("the kit has its own \"{}\", which is called instead", name.text));
+void find_replaced_functions(const ScriptNames& names, Complaints& complaints) {
+    for (const std::string& name : names.made) {
+        if (!is_kit_function(name)) continue;
+        complaints.push_back(text::format("the kit has its own \"{}\", which is called instead", name));
     }
 }
 
@@ -287,14 +267,13 @@ bool has_entity(const CartRecord& cart, std::string_view name) {
 
 // each('Mtoh') stops the script, but only where it comes by.
 void find_unknown_entities(std::string_view script, const CartRecord& cart, Complaints& complaints) {
-    const Result<std::vector<ScriptToken>> tokens = script::tokenize(script);
-    if (!tokens) return;
-    const std::set<std::string> known = names_in(*tokens).known;
+    const Tokens tokens = tokens_of(script);
+    const ScriptNames names(tokens);
     std::set<std::string> found;
-    for (size_t i = 0; i + 3 < tokens->size(); ++i) {
-        const std::span call(&(*tokens)[i], 4); // such as: each ( 'Moth' )
+    for (size_t i = 0; i + 3 < tokens.size(); ++i) {
+        const std::span call(&tokens[i], 4); // such as: each ( 'Moth' )
         const std::string& function = call[0].text;
-        if ((function != "each" && function != "spawn") || known.contains(function) || is_field(*tokens, i)) continue;
+        if ((function != "each" && function != "spawn") || names.is_own(function) || is_field(tokens, i)) continue;
         const bool is_text = call[1].text == "(" && call[2].kind == ScriptToken::Kind::String && call[3].text != "..";
         if (!is_text || has_entity(cart, call[2].text)) continue;
         found.insert(text::format("{}: no entity is called \"{}\"", function, call[2].text));
@@ -303,9 +282,15 @@ void find_unknown_entities(std::string_view script, const CartRecord& cart, Comp
 }
 
 void check_script(std::string_view script, bool has_kit, Complaints& complaints) {
-    find_gaps_of_script(script, complaints);
-    find_unknown_calls(script, has_kit, complaints);
-    if (has_kit) find_replaced_functions(script, complaints);
+    const Tokens tokens = tokens_of(script);
+    std::string texts;
+    for (const ScriptToken& token : tokens) {
+        if (token.kind == ScriptToken::Kind::String) texts += token.text;
+    }
+    find_gaps(texts, "script", complaints);
+    const ScriptNames names(tokens);
+    find_unknown_calls(script, names, has_kit, complaints);
+    if (has_kit) find_replaced_functions(names, complaints);
 }
 
 // --- At play ---
@@ -422,7 +407,7 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
         ReaderWatch watch;
         record = cart::read_cart(*json);
         watch.stop();
-        find_unread(watch, *json, "", complaints);
+        find_misread(watch, *json, "", complaints);
     }
     find_gaps(*json, "", false, complaints);
     find_idle_rules(record, complaints);

@@ -50,11 +50,12 @@ ScriptValue table_get_watched(const ScriptTable&, std::string_view) BEFORE(TABLE
 
 const JsonValue& get_watched(const JsonValue& value, std::string_view key) {
     const JsonValue& found = get_itself(value, key);
-    if (listener && value.is_object()) {
+    if (!listener) return found;
+    listener->forms[&value].object = true;
+    if (value.is_object()) {
         listener->last_key = &listener->objects[&value][text::lower(key)];
         listener->last_value = &found;
     }
-    if (listener) listener->forms[&value].object = true;
     return found;
 }
 
