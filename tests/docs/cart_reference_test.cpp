@@ -298,8 +298,9 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
         "player": {"lives": "five", "skin": "none"},
         "entities": [{"name": "Ann", "points": 500, "color": "orange", "at": [2, 3], "skin": "tigre", "count": 25}],
         "rules": ["Grüße aus\u00a0Köln!"],
-        "goal": "reach", "props": [{"kind": "doorway", "room": 1, "ink_strength": 2}], "interiors": [{}],
+        "goal": "reach", "props": [{"kind": "doorway", "room": 1, "ink_strength": 2}, "tree"], "interiors": [{}],
         "levels": {"title": "Night"}, "sprites": "fish", "world": "canal_town", "weather": ["snow"], "share_id": "k7",
+        "script_mode": "costum",
         "logic": [{"when": "every", "do": "spawn", "what": "Ann"}, {"when": "collect", "of": "Anna", "do": "win"}],
         "script": "function update(dt) if px() > 99 then spwan('Ann', 0, 0) spawn('Anne', 0, 0) end end"
     })";
@@ -313,10 +314,12 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
         "entities[0].count: 25 is beyond 0 to 24",
         "goal: an object, as in {...}",
         "props[0].ink_strength: 2 is beyond 0 to 1",
+        "props[1]: an object, as in {...}",
         "levels: a list, as in [...]",
         "sprites: an object, as in {...}",
         "world: nobody reads this text",
         "weather: an object, as in {...}",
+        "script_mode: nobody knows the word \"costum\"",
         "rules[0]: the console can't write \"üßö\"",
         "logic: no entity is called \"anna\"",
         "a doorway leads to room 1, which isn't there: they count from 0",
@@ -355,6 +358,7 @@ TEST(CartCheck, AcceptsWhatWorksInSomeStageOrIsTheAuthorsOwn) {
         "levels": [{"entities": [{"name": "Bee"}], "script": "function update(dt) buzz() end"}]})", 1);
     expect_no_complaint(R"({"script": "function spawn(x) hud(x) end pool = {}
         function update(dt) spawn('a') pool.each = hud pool.each('b') end"})", 1);
+    expect_no_complaint(R"({"mode": "none", "entities": [{"role": "unit"}]})", 0); // though battles have no mode
 }
 
 TEST(CartReference, ShowsExamplesThatWork) {

@@ -96,6 +96,11 @@ std::string misreading(const ReaderWatch& watch, const std::string& name, std::s
     return std::string(wrong_form(watch, value));
 }
 
+// "mode": "none" asks for nothing, so a battle needn't read it.
+bool is_idle_on_purpose(const JsonEntry& entry, std::string_view path) {
+    return entry.value.text() == "none" || (path.empty() && cart::is_one_of(text::lower(entry.key), OTHER_KEYS));
+}
+
 void find_misread(const ReaderWatch& watch, const JsonValue& value, const std::string& path, Complaints& complaints) {
     const auto asked = watch.objects.find(&value);
     for (const JsonEntry& entry : value.entries()) {
@@ -110,7 +115,7 @@ void find_misread(const ReaderWatch& watch, const JsonValue& value, const std::s
             // The author named its members, such as materials.
         } else if (asked->second.contains(name)) {
             wrong = misreading(watch, name, path, entry.value, asked->second);
-        } else if (!path.empty() || !cart::is_one_of(name, OTHER_KEYS)) {
+        } else if (!is_idle_on_purpose(entry, path)) {
             wrong = "nobody reads this";
         }
         if (wrong.empty()) {
@@ -120,7 +125,11 @@ void find_misread(const ReaderWatch& watch, const JsonValue& value, const std::s
         }
     }
     for (size_t i = 0; i < value.items().size(); ++i) {
-        find_misread(watch, value.items()[i], text::format("{}[{}]", path, i), complaints);
+        const JsonValue& item = value.items()[i];
+        const std::string here = text::format("{}[{}]", path, i);
+        const std::string_view wrong = item.is_string() ? wrong_form(watch, item) : "";
+        if (!wrong.empty()) complaints.push_back(text::format("{}: {}", here, wrong));
+        find_misread(watch, item, here, complaints);
     }
 }
 

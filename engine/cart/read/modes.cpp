@@ -162,7 +162,7 @@ void read_modes(CartReader& reader) {
     CartRecord& record = reader.record;
     const std::optional<bool> endless_goal = lenient_bool(json::get(json::get(reader.json, "goal"), "endless"));
     record.endless = endless_goal ? *endless_goal : is_true(json::get(reader.json, "endless"));
-    record.custom = keyword(reader.inherited("script_mode")) == "custom";
+    record.custom = is_one_of(keyword(reader.inherited("script_mode")), "custom");
     read_game(reader);
     record.wave_size = lenient_int<uint32_t>(reader.inherited("wave_size"), 5, 2, 24);
     record.auto_fire = lenient_bool(reader.inherited("auto_fire")).value_or(record.wave_mode == WaveMode::survivor);
