@@ -338,7 +338,8 @@ std::optional<StudioExit> poll_server(StudioState& studio, Synth& synth) {
     if (!studio.server_request.pending()) return std::nullopt;
     std::optional<ServerReply> reply = studio.server_request.poll();
     if (studio.server_request.pending()) return std::nullopt;
-    studio.downloading = studio.pairing = false;
+    studio.downloading = false;
+    if (std::exchange(studio.pairing, false)) studio.code_refused = false; // pressed twice, but a code works once
     return handle_reply(studio, reply ? std::move(*reply) : reply::Failed{"share request stopped"}, synth);
 }
 

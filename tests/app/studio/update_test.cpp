@@ -134,6 +134,17 @@ TEST_F(StudioUpdate, SendsAPairingCodeThatHadToWait) {
     }
 }
 
+TEST_F(StudioUpdate, SendsAPairingCodeOnceForTwoPresses) {
+    studio.library_answered = true;
+    studio.screen = StudioScreen::PairThisHandheld;
+    make_busy();
+    studio.pairing = true;
+    press(&HeldButtons::start);
+    pending_call.send(reply::Failed{"No such code"});
+    update();
+    EXPECT_FALSE(studio.server_request.pending());
+}
+
 TEST_F(StudioUpdate, SaysWhenAnythingElseCanBeTriedAgain) {
     studio.screen = StudioScreen::GameReviews;
     studio.reviewed_game.emplace();
