@@ -26,11 +26,12 @@ public:
     };
 
     uint32_t& operator[](uint32_t colour) {
+        if (last_->colour == colour) return last_->number; // most pixels look like the one before
         if (2 * used_ >= cells_.size()) grow();
-        Cell& cell = find(colour);
-        used_ += cell.colour == EMPTY;
-        cell.colour = colour;
-        return cell.number;
+        last_ = &find(colour);
+        used_ += last_->colour == EMPTY;
+        last_->colour = colour;
+        return last_->number;
     }
     std::vector<Cell> by_colour() const {
         std::vector<Cell> cells;
@@ -59,6 +60,7 @@ private:
 
     std::vector<Cell> cells_ = std::vector<Cell>(16384); // as many as a power of two
     size_t used_ = 0;
+    Cell* last_ = cells_.data(); // asked for
 };
 
 // --- Median cut ---
