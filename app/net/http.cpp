@@ -101,10 +101,7 @@ std::string shorten_error(std::string_view error, size_t count) {
 
 std::string explain_failure(std::string_view errors) {
     const std::string_view error = text::is_utf8(errors) ? text::trim(errors) : "";
-    // The commonest first, in words that fit a line of the screen.
-    if (error.contains("curl: (6)") || error.contains("curl: (7)")) return "No connection. Is Wi-Fi on?";
-    if (error.contains("curl: (28)")) return "No answer in time. Is Wi-Fi on?";
-    if (error.contains("not yet valid")) return "Is the clock right? It is before the server's.";
+    if (const std::string_view common = http::explain_common_error(error); !common.empty()) return std::string(common);
     if (error.contains("certificate") || error.contains("SSL")) {
         return text::format("TLS error: {} (add cacert.pem next to the app)", shorten_error(error, 80));
     }
@@ -169,6 +166,13 @@ std::optional<fs::path> find_cacert() {
     const fs::path folder = file::program_folder();
     const fs::path shipped = folder / "cacert.pem";
     return !folder.empty() && is_file(shipped) ? std::optional(shipped) : std::nullopt;
+}
+
+std::string_view explain_common_error(std::string_view error) {
+    if (error.contains("curl: (6)") || error.contains("curl: (7)")) return "No connection. Is Wi-Fi on?";
+    if (error.contains("curl: (28)")) return "No answer in time. Is Wi-Fi on?";
+    if (error.contains("not yet valid")) return "Is the clock right? It is before the server's.";
+    return "";
 }
 
 std::string quote_config_value(std::string_view value) {

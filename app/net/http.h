@@ -59,6 +59,8 @@ void install_transport(HttpTransport& transport);
 std::optional<std::filesystem::path> find_curl();
 // The bundle of certificates, "cacert.pem".
 std::optional<std::filesystem::path> find_cacert();
+// What the commonest of curl's errors mean, in words that fit a line of the screen. Empty for all others.
+std::string_view explain_common_error(std::string_view error);
 // The value in quotes, for a line of curl's settings. Line breaks are dropped: behind one, curl would read further
 // settings.
 std::string quote_config_value(std::string_view value);

@@ -86,6 +86,9 @@ std::string explain_failure(std::string_view errors, ExitStatus status) {
     constexpr int NOT_WRITTEN = 23; // by curl
     if (status.code == NOT_WRITTEN) return std::string(CANT_WRITE);
     const std::string explained = text::to_utf8(errors);
+    if (const std::string_view common = http::explain_common_error(explained); !common.empty()) {
+        return std::string(common);
+    }
     const std::string_view error = text::first_chars(text::trim(explained), 90);
     if (!error.empty()) return std::string(error);
     if (status.signal != 0) return text::format("download failed (signal: {})", status.signal);

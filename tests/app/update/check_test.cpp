@@ -159,6 +159,7 @@ TEST_F(UpdateCheck, ExplainsFailedDownloads) {
         {"echo ignored; exit 22", "download failed (exit status: 22)"},
         {"kill -KILL $$", "download failed (signal: 9)"},
         {"echo 'curl: (23) Failure writing output' >&2; exit 23", "Can't write to the card. Is it full?"},
+        {"echo 'curl: (28) Operation too slow' >&2; exit 28", "No answer in time. Is Wi-Fi on?"},
     };
     for (const auto& [script, error] : rows) {
         curl.play("echo half > \"$dir/.update/part\"; " + script);
