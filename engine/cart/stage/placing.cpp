@@ -81,18 +81,20 @@ float away_from_player(const CartRecord& record, const CartEntity& entity, Vec2 
     return std::fabs(x) <= end ? x : record.player.x - aside;
 }
 
-// Nobody could speak to a villager who stands behind another. Those at neighbouring stalls stay there.
-float away_from_villagers(const CartGame& game, float x) {
+// Nobody could speak to a villager who stands behind another. Those at neighbouring stalls stay there, and so does a crowd
+// or a herd, who all say the same.
+float away_from_villagers(const CartGame& game, const CartEntity& villager, float x) {
     constexpr float EARSHOT = 1.8F;
     constexpr float ASIDE = 2.5F;
-    std::vector<float> villagers;
+    std::vector<float> taken;
+    bool is_hidden = false;
     for (const Actor& actor : game.actors) {
-        const bool speaks = game.record.entities[actor.entity].role == EntityRole::npc && actor.height < TOUCH_HEIGHT;
-        if (speaks) villagers.push_back(actor.at.x);
+        const CartEntity& other = game.record.entities[actor.entity];
+        if (other.role != EntityRole::npc || actor.height >= TOUCH_HEIGHT) continue;
+        taken.push_back(actor.at.x);
+        is_hidden |= std::fabs(x - actor.at.x) < (&other == &villager ? 2 * BODY : EARSHOT);
     }
-    const bool is_apart =
-        std::ranges::none_of(villagers, [x](float other) { return std::fabs(x - other) < EARSHOT; });
-    return is_apart ? x : nearest_free_column(game.record, x, villagers, ASIDE);
+    return is_hidden ? nearest_free_column(game.record, x, taken, ASIDE) : x;
 }
 
 Vec3 place_on_street(const CartGame& game, const CartEntity& entity, Vec3 spot) {
@@ -101,7 +103,7 @@ Vec3 place_on_street(const CartGame& game, const CartEntity& entity, Vec3 spot) 
     if (in_reach && acts_when_touched(game, entity.role)) {
         spot.x = away_from_player(game.record, entity, {spot.x, spot.y});
     } else if (in_reach && entity.role == EntityRole::npc) {
-        spot.x = away_from_villagers(game, spot.x);
+        spot.x = away_from_villagers(game, entity, spot.x);
     }
     return {spot.x, 0, spot.z};
 }
