@@ -67,11 +67,11 @@ bool acts_when_touched(const CartGame& game, EntityRole role) {
 }
 
 // What an author puts behind or before the player would win the stage or cost a life at once. It stands as far away along
-// the street. Coins and spikes only if they would be touched: they may be part of a row. A foe comes nearer by itself, and
-// an exit a step away is as good as reached.
+// the street. What stands still does so only if it would be touched, for it may be part of a row; but an exit a step away
+// is as good as reached.
 float away_from_player(const CartRecord& record, const CartEntity& entity, Vec2 at) {
     const float touch = touch_radius(entity, false);
-    const bool waits = entity.role == EntityRole::pickup || entity.role == EntityRole::hazard;
+    const bool waits = entity.move == MoveKind::still && entity.role != EntityRole::goal;
     const float near = waits ? touch : APART;
     const Vec2 way = at - record.player.at();
     if (std::fabs(way.x) >= near || length(way) < touch) return at.x;

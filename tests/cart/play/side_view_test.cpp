@@ -130,13 +130,13 @@ TEST(SideView, WhatLiesBehindThePlayerIsReachedByWalking) {
 
 TEST(SideView, OnlyWhatActsAtOnceMakesWayForThePlayer) {
     const Player player(R"({"engine": "core", "auto_scene": false, "player": {"x": 1, "y": 4}, "entities": [
-        {"name": "Rat", "role": "foe", "count": 1, "at": [[2, 0]]},
+        {"name": "Rat", "role": "foe", "count": 1, "at": [[3, 0]]},
         {"name": "Coin", "count": 3, "at": [[0, 0], [1, 0], [4, 0]]},
-        {"name": "Thorns", "role": "hazard", "count": 1, "at": [[3, 0]]},
+        {"name": "Sentry", "role": "foe", "move": "still", "count": 1, "at": [[3, 0]]},
         {"name": "Fishwife", "role": "npc", "at": [[1, -2]]}, {"name": "Gull", "role": "npc", "at": [[3, -2], [4, -2]]},
         {"name": "Stall", "role": "goal", "at": [[1, -3]]}, {"name": "Owl", "role": "foe", "at": [[1, 0, 3]]}],
         "goal": {"kind": "collect"}})");
-    constexpr float PLACES[] = {5.123F, 0, 5, 4, 3, 1, 3, 4, 1, 1};
+    constexpr float PLACES[] = {5.472F, 0, 5, 4, 3, 1, 3, 4, 1, 1};
     for (size_t i = 0; i < std::size(PLACES); ++i) EXPECT_NEAR(player.game.actors.at(i).at.x, PLACES[i], 0.01F) << i;
 }
 
