@@ -215,7 +215,8 @@ Ford fitted(const std::vector<Bed>& beds, Ford ford) {
     for (const float side : {-1.0F, 1.0F}) {
         const auto past_end = [&](float away) { return ford.at + (ford.half_bridge() + way * away) * side; };
         while (ford.span < LONGEST &&
-               (is_at_water(beds, past_end(0), 0.4F) || is_in_water(beds, past_end(ford.landing)))) {
+               (is_at_water(beds, past_end(0), 0.4F) || is_at_water(beds, past_end(0.4F), 0.2F) ||
+                is_in_water(beds, past_end(ford.landing)))) {
             ford.span += STEP;
             ford.at = ford.at + way * (side * STEP / 2);
         }

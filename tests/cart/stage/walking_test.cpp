@@ -93,6 +93,12 @@ TEST(TownWalk, OneGetsOffTheBridgesBetweenARiverAndACanal) {
     }
 }
 
+TEST(TownWalk, BridgesDoNotEndOnTheStripBetweenARiverAndACanal) {
+    EXPECT_EQ(find_lost(R"({"arena": {"half_w": 17, "half_h": 11}, "entities": [{"name": "coin", "at": [[-9, 0], [9, 0]]}],
+        "world": {"waterways": [{"points": [[4, -14], [4, 14]], "width": 2},
+                                {"x0": 1, "y0": -11, "x1": 1, "y1": 11, "width": 2}]}})"), "");
+}
+
 // Two or three rivers that cross each other or end in one another.
 std::string plan_rivers(uint64_t seed) {
     Random random{mix_bits(seed)};
