@@ -300,7 +300,7 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
         "rules": ["Grüße aus\u00a0Köln!"],
         "goal": "reach", "props": [{"kind": "doorway", "room": 1, "ink_strength": 2}, "tree"], "interiors": [{}],
         "levels": {"title": "Night"}, "sprites": "fish", "world": "canal_town", "weather": ["snow"], "share_id": "k7",
-        "script_mode": "costum",
+        "script_mode": "costum", "decor": 12,
         "logic": [{"when": "every", "do": "spawn", "what": "Ann"}, {"when": "collect", "of": "Anna", "do": "win"}],
         "script": "function update(dt) if px() > 99 then spwan('Ann', 0, 0) spawn('Anne', 0, 0) end end"
     })";
@@ -320,6 +320,7 @@ TEST(CartCheck, TellsWhatTheConsoleMisreads) {
         "world: nobody reads this text",
         "weather: an object, as in {...}",
         "script_mode: nobody knows the word \"costum\"",
+        "decor: an object, as in {...}",
         "rules[0]: the console can't write \"üßö\"",
         "logic: no entity is called \"anna\"",
         "a doorway leads to room 1, which isn't there: they count from 0",
@@ -358,7 +359,8 @@ TEST(CartCheck, AcceptsWhatWorksInSomeStageOrIsTheAuthorsOwn) {
         "levels": [{"entities": [{"name": "Bee"}], "script": "function update(dt) buzz() end"}]})", 1);
     expect_no_complaint(R"({"script": "function spawn(x) hud(x) end pool = {}
         function update(dt) spawn('a') pool.each = hud pool.each('b') end"})", 1);
-    expect_no_complaint(R"({"mode": "none", "entities": [{"role": "unit"}]})", 0); // though battles have no mode
+    // Battles have no mode, and only the studio reads its edits.
+    expect_no_complaint(R"({"mode": "none", "entities": [{"role": "unit"}], "edits": ["Make it night"]})", 0);
 }
 
 TEST(CartReference, ShowsExamplesThatWork) {

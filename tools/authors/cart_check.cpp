@@ -69,7 +69,7 @@ bool is_known_skin(std::string_view name) {
     return name.empty() || skin::builtin_skin_text(name) || text::lower(name) == "none";
 }
 
-// A text or a list where the reader looks for an object's members, and the like: it finds nothing.
+// A text, a number or a list where the reader looks for an object's members, and the like: it finds nothing.
 std::string_view wrong_form(const ReaderWatch& watch, const JsonValue& value) {
     const auto found = watch.forms.find(&value);
     const ReaderWatch::Forms read = found == watch.forms.end() ? ReaderWatch::Forms() : found->second;
@@ -77,14 +77,15 @@ std::string_view wrong_form(const ReaderWatch& watch, const JsonValue& value) {
     if (value.is_array() && read.text) return "one text, not a list of lines";
     if (value.is_array()) return read.object ? "an object, as in {...}" : "";
     if (read.list && !read.text && !read.object) return "a list, as in [...]";
-    if (!value.is_string() || value.text().empty() || read.text) return "";
+    const bool is_said = value.is_number() || (value.is_string() && !value.text().empty());
+    if (!is_said || read.text) return "";
     if (read.object) return "an object, as in {...}";
     return json::lenient_f64(value) || json::lenient_bool(value) ? "" : "nobody reads this text";
 }
 
 // What the reader can't use of a value that it asked for, or changes without a word.
-std::string misreading(const ReaderWatch& watch, const std::string& name, std::string_view path,
-                       const JsonValue& value, const ReaderWatch::Keys& keys) {
+std::string misreading(const ReaderWatch& watch, const std::string& name, std::string_view path, const JsonValue& value,
+                       const ReaderWatch::Keys& keys) {
     const ReaderWatch::Key& key = keys.at(name);
     if (has_unknown_word(name, key)) return text::format("nobody knows the word \"{}\"", key.word);
     if (key.is_no_colour) return "this is no colour";
@@ -110,14 +111,12 @@ void find_misread(const ReaderWatch& watch, const JsonValue& value, const std::s
             complaints.push_back(text::format("{}: stands here twice, and only the first one counts", here));
             continue;
         }
-        std::string wrong;
-        if (asked == watch.objects.end()) {
-            // The author named its members, such as materials.
-        } else if (asked->second.contains(name)) {
-            wrong = misreading(watch, name, path, entry.value, asked->second);
-        } else if (!is_idle_on_purpose(entry, path)) {
-            wrong = "nobody reads this";
+        const bool named_by_author = asked == watch.objects.end(); // as materials are
+        if (!named_by_author && !asked->second.contains(name)) {
+            if (!is_idle_on_purpose(entry, path)) complaints.push_back(text::format("{}: nobody reads this", here));
+            continue;
         }
+        const std::string wrong = named_by_author ? "" : misreading(watch, name, path, entry.value, asked->second);
         if (wrong.empty()) {
             find_misread(watch, entry.value, here, complaints);
         } else {
@@ -127,7 +126,7 @@ void find_misread(const ReaderWatch& watch, const JsonValue& value, const std::s
     for (size_t i = 0; i < value.items().size(); ++i) {
         const JsonValue& item = value.items()[i];
         const std::string here = text::format("{}[{}]", path, i);
-        const std::string_view wrong = item.is_string() ? wrong_form(watch, item) : "";
+        const std::string_view wrong = wrong_form(watch, item);
         if (!wrong.empty()) complaints.push_back(text::format("{}: {}", here, wrong));
         find_misread(watch, item, here, complaints);
     }
