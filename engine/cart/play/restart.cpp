@@ -178,8 +178,9 @@ void count_score_from_here(CartGame& game) {
     const uint32_t asked = game.stages[game.stage].goal_target; // the record's may have been raised already
     if (!counts || game.score < std::max(asked, 1U)) return;
     const uint32_t points = points_in(record); // none: a script or a rule gives them
+    const bool names_goal = game.message == goal_message(game); // a mode or a script may say something else by now
     record.goal_target = game.score + (points > 0 ? std::min(asked, points) : asked);
-    game.message = goal_message(game);
+    if (names_goal) game.message = goal_message(game);
 }
 
 std::string goal_text(const CartRecord& record) {

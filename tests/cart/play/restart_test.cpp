@@ -87,7 +87,11 @@ TEST(CartStart, PointsOfAStagesLastHitDoNotHelpInTheNext) {
         game.score += late;
         cart::count_score_from_here(game);
         EXPECT_EQ(game.record.goal_target, game.score + 30) << late;
+        EXPECT_TRUE(game.message.ends_with(text::format("Score {} points", game.score + 30))) << game.message;
     }
+    game.message = "Mind the guards";
+    cart::count_score_from_here(game);
+    EXPECT_EQ(game.message, "Mind the guards");
 }
 
 TEST(CartStart, NobodyStartsInWhatStandsThere) {
