@@ -89,13 +89,18 @@ std::optional<Player::Aim> Player::nearest_actor(const CartGame& game, EntityRol
 std::optional<Player::Aim> Player::choose_door(const CartGame& game) {
     if (cart::goal_record(game).interiors.empty()) return std::nullopt;
     const float reach = cart::is_side_view(game.record) ? 0.6F : 1.2F;
+    const auto find_doors = [&](bool outwards) {
+        std::vector<Vec2> doors;
+        for (const CartProp& prop : game.record.props) {
+            if (prop.kind != PropKind::doorway || (outwards && modes::room_behind(game, prop))) continue;
+            const Vec2 door{prop.x, cart::depth_of(game.record, prop.y)};
+            if (ways_->lead_to(game.player.at, door, reach)) doors.push_back(door);
+        }
+        return doors;
+    };
     const bool wants_out = inside_ && frame_ - arrived_ > VISIT;
-    std::vector<Vec2> doors;
-    for (const CartProp& prop : game.record.props) {
-        if (wants_out && modes::room_behind(game, prop)) continue;
-        const Vec2 door{prop.x, cart::depth_of(game.record, prop.y)};
-        if (prop.kind == PropKind::doorway && ways_->lead_to(game.player.at, door, reach)) doors.push_back(door);
-    }
+    std::vector<Vec2> doors = find_doors(wants_out);
+    if (doors.empty() && wants_out) doors = find_doors(false); // the way out leads through another room
     if (doors.empty()) return std::nullopt;
     return Aim{doors[random_.below(doors.size())], reach, true};
 }
