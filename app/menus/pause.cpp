@@ -124,7 +124,7 @@ void draw_app_pause_menu(Canvas& canvas, std::string_view title, uint32_t select
     draw_button_hints(canvas, top + height - 14, APP_MENU_HINTS, GREY);
 }
 
-void draw_game_menu(Canvas& canvas, const PauseMenu& menu, uint32_t selected) {
+void draw_game_menu(Canvas& canvas, const PauseMenu& menu, uint32_t selected, bool failed) {
     const uint32_t rows = static_cast<uint32_t>(menu.items.size()) + menu.close_row;
     const uint32_t shown = std::min(rows, MOST_ROWS);
     const uint32_t first = std::min(rows - shown, selected - std::min(selected, 3U));
@@ -144,7 +144,7 @@ void draw_game_menu(Canvas& canvas, const PauseMenu& menu, uint32_t selected) {
     if (rows > MOST_ROWS) {
         draw_right_text(canvas, GAME_MENU_RIGHT, bottom - 14, text::format("{}/{}", selected + 1, rows), GREY);
     }
-    font::draw_text(canvas, 46, bottom - 25, text::fit_width(description, 263), BLUE);
+    font::draw_text(canvas, 46, bottom - 25, text::fit_width(description, 263), failed ? RED : BLUE);
     draw_button_hints(canvas, bottom - 14, GAME_MENU_HINTS, GREY);
 }
 

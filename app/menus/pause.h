@@ -30,7 +30,8 @@ namespace ui {
 std::vector<AppPauseItem> app_pause_items(bool has_save_game, bool state_slots, std::string_view exit_label);
 void draw_app_pause_menu(Canvas& canvas, std::string_view title, uint32_t selected, bool has_save_game,
                          bool state_slots, std::string_view message, std::string_view exit_label, bool failed = false);
-void draw_game_menu(Canvas& canvas, const PauseMenu& menu, uint32_t selected);
+// `failed`: the description of the selected row tells a failure.
+void draw_game_menu(Canvas& canvas, const PauseMenu& menu, uint32_t selected, bool failed = false);
 void draw_save_slots(Canvas& canvas, std::string_view title, std::span<const SaveSlot> slots, uint32_t selected,
                      std::string_view message);
 

@@ -42,6 +42,8 @@ void move_menu_row(App& app, uint32_t& row, uint32_t rows, const Buttons& button
 constexpr std::string_view GIVE_UP = "Give up this game? Press A again";
 constexpr std::string_view SAVE_ERROR = "Save error"; // begins every message of one
 
+bool tells_save_error(const App& app) { return app.pause_message.starts_with(SAVE_ERROR); }
+
 // Both give false while the player hasn't answered.
 bool restart(App& app) {
     const Game& game = current_game(app);
@@ -131,7 +133,7 @@ void draw_game_menu(App& app) {
     PauseMenu menu = current_game(app).pause_items();
     const bool asks = app.pause_question && app.game_menu_row < menu.items.size();
     if (asks) menu.items[app.game_menu_row].description = app.pause_message;
-    ui::draw_game_menu(app.ctx.frame_colour, menu, app.game_menu_row);
+    ui::draw_game_menu(app.ctx.frame_colour, menu, app.game_menu_row, asks && tells_save_error(app));
 }
 
 // --- The shell's pause menu ---
@@ -196,8 +198,7 @@ void update_pause_menu(App& app, const Buttons& buttons) {
 void draw_pause_menu(App& app) {
     const Game& game = current_game(app);
     ui::draw_app_pause_menu(app.ctx.frame_colour, game.title(), app.pause_row, game.has_save_game(),
-                            game.has_state_slots(), app.pause_message, exit_label(app),
-                            app.pause_message.starts_with(SAVE_ERROR));
+                            game.has_state_slots(), app.pause_message, exit_label(app), tells_save_error(app));
 }
 
 // --- Save states ---

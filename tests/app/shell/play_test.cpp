@@ -129,6 +129,11 @@ TEST_F(Play, TheGamesOwnMenuAsksAsWell) {
         press(&H::a);
         EXPECT_NE(app.mode, AppMode::Playing);
     }
+    app.mode = AppMode::Playing;
+    game(0).keeps_records = false;
+    press(&H::select);
+    press(&H::a);
+    EXPECT_TRUE(shows(app.ctx.frame_colour, 46, 151, "Save error! A again leaves unsaved", ui::RED));
 }
 
 TEST_F(Play, AnswersTheGamesMenu) {
