@@ -100,7 +100,11 @@ std::optional<Player::Aim> Player::choose_door(const CartGame& game) {
     };
     const bool wants_out = inside_ && frame_ - arrived_ > VISIT;
     std::vector<Vec2> doors = find_doors(wants_out);
-    if (doors.empty() && wants_out) doors = find_doors(false); // the way out leads through another room
+    if (doors.empty() && wants_out && !careful_) { // the way out may lie behind a narrow gap
+        take_care(game);
+        doors = find_doors(true);
+    }
+    if (doors.empty() && wants_out) doors = find_doors(false); // or lead through another room
     if (doors.empty()) return std::nullopt;
     return Aim{doors[random_.below(doors.size())], reach, true};
 }
