@@ -5,6 +5,7 @@
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/waves.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/cart/tactics/tactics.h"
 #include "engine/save/files.h"
 #include "engine/save/scores.h"
@@ -80,7 +81,9 @@ void set_up_modes(CartGame& game, bool keep_lives) {
     switch (game.record.mode) {
     case CartMode::plain: break;
     case CartMode::boat: set_up_courier(game); break;
-    case CartMode::heist: game.message = "Loot & doors · B snuff lantern · Gate banks score"; break;
+    case CartMode::heist: // one without a gate ends by its goal, which the message tells already
+        if (!goal_ends_stage(game.record)) game.message = "Loot & doors · B snuff lantern · Gate banks score";
+        break;
     case CartMode::cricket: modes::set_up_cricket(game); break;
     }
 }

@@ -94,6 +94,13 @@ TEST(CartStart, PointsOfAStagesLastHitDoNotHelpInTheNext) {
     EXPECT_EQ(game.message, "Mind the guards");
 }
 
+TEST(CartStart, AHeistNamesItsGateOnlyWhereItHasOne) {
+    const CartGame with_gate = start(R"({"mode": "heist", "entities": [{}, {"role": "goal"}]})");
+    EXPECT_TRUE(with_gate.message.contains("Gate")) << with_gate.message;
+    const CartGame without = start(R"({"mode": "heist", "goal": {"kind": "score", "target": 30}, "entities": [{}]})");
+    EXPECT_EQ(without.message, "Score 30 points");
+}
+
 TEST(CartStart, NobodyStartsInWhatStandsThere) {
     CartGame game = start(R"({"player": {"x": -6, "y": 0}, "levels": [{"custom_biome": "sky_orchard"},
         {"auto_scene": false, "props": [{"kind": "house", "x": -6, "y": 0}]}]})");
