@@ -310,12 +310,19 @@ StageState reach_goal(Step& step) {
     return advance_stage(game, step.synth);
 }
 
+bool is_touched(const Step& step) {
+    const Actor& actor = step.actor;
+    if (std::fabs(actor.height - step.game.player.height) > TOUCH_HEIGHT) return false;
+    const float distance = length(actor.at - step.game.player.at);
+    if (distance <= touch_radius(step.entity, actor.big)) return true;
+    const bool is_sought = step.entity.role == EntityRole::pickup || step.entity.role == EntityRole::goal;
+    return is_sought && distance <= REACH_ONTO_THINGS && is_blocked(step.game.record, actor.at, 0);
+}
+
 StageState touch_player(Step& step, uint32_t index) {
     const CartGame& game = step.game;
     const Actor& actor = step.actor;
-    const float radius = touch_radius(step.entity, actor.big);
-    const float distance = length(actor.at - game.player.at);
-    if (std::fabs(actor.height - game.player.height) > TOUCH_HEIGHT || distance > radius) return StageState::GoesOn;
+    if (!is_touched(step)) return StageState::GoesOn;
     const bool high = game.player.jump_height > 1.2F;
     switch (step.entity.role) {
     case EntityRole::pickup: return collect(step, index);

@@ -9,5 +9,7 @@ namespace cart {
 inline float touch_radius(const CartEntity& entity, bool big) { return entity.size * (big ? 1.55F : 0.8F) + 0.45F; }
 // Further up or down they pass each other.
 inline constexpr float TOUCH_HEIGHT = 1.65F;
+// What lies on a table, an altar or a box, which keep the player off, is taken from beside them.
+inline constexpr float REACH_ONTO_THINGS = 1.15F;
 
 } // namespace cart

@@ -42,6 +42,16 @@ TEST(CartPlay, CollectsWhatThePlayerWalksOverAndWins) {
     EXPECT_EQ(session.game.score, 0U);
 }
 
+TEST(CartPlay, WhatLiesOnATableIsTakenFromBesideIt) {
+    for (const std::string_view thing : {"table", "altar", "box"}) {
+        Session session(text::format(R"({{"player": {{"x": 0, "y": 0}}, "goal": {{"kind": "collect", "target": 1}},
+            "auto_scene": false, "props": [{{"kind": "{}", "x": 1.5, "y": -1.5}}],
+            "entities": [{{"at": [[1.5, -1.5, 1]]}}]}})", thing));
+        session.run(60, {.right = true});
+        EXPECT_EQ(session.game.outcome(), Outcome::Won) << thing;
+    }
+}
+
 TEST(CartPlay, AGiftOfTheConsolesIsLootButNoPartOfTheGoal) {
     for (const bool heist : {false, true}) {
         Session session(text::format(R"({{"player": {{"x": 0, "y": 0}}, "auto_scene": false, "mode": "{}",
