@@ -151,6 +151,14 @@ std::optional<std::string> theme_name(std::string_view json) {
     return std::string(name);
 }
 
+// In place and without waiting for the card: these files are small enough to keep their room on it. Line breaks first cover
+// what stood there, so that the setting is whole whenever the program ends.
+bool keep(const fs::path& path, std::string_view setting) {
+    std::string covering(setting);
+    covering.resize(std::max(setting.size(), file::read(path).value_or("").size()), '\n');
+    return file::create_folders(path.parent_path()) && file::write(path, covering) && file::write(path, setting);
+}
+
 constexpr auto VIEW_NAMES = table_by_kind<LibraryView::List, std::string_view>(
     {{LibraryView::Enlarged, "enlarged"}, {LibraryView::Grid, "grid"}, {LibraryView::List, "list"}});
 
@@ -168,8 +176,8 @@ void load_graphics_settings(const fs::path& data) {
 
 bool save_graphics_settings(const fs::path& data) {
     const GraphicsSettings settings = ui::graphics_settings();
-    return file::replace(data / GRAPHICS, write_graphics(settings)) &&
-           file::replace(data / ART_STYLE, settings.ink_pct != 0 ? "ink" : "classic");
+    return keep(data / GRAPHICS, write_graphics(settings)) &&
+           keep(data / ART_STYLE, settings.ink_pct != 0 ? "ink" : "classic");
 }
 
 // --- The other settings ---
@@ -180,7 +188,7 @@ uint32_t load_ui_theme(const fs::path& data) {
 }
 
 bool save_ui_theme(const fs::path& data, uint32_t index) {
-    return file::replace(data / UI_THEME, text::format("{}", index)).has_value();
+    return keep(data / UI_THEME, text::format("{}", index));
 }
 
 void load_sound_setting(const fs::path& data, Synth& synth) {
@@ -191,7 +199,7 @@ void load_sound_setting(const fs::path& data, Synth& synth) {
 
 bool save_sound_setting(const fs::path& data, const Synth& synth) {
     const std::string setting = text::format("{}{}", synth.music_on ? "music" : "effects", synth.muted ? " muted" : "");
-    return file::replace(data / SOUND, setting).has_value();
+    return keep(data / SOUND, setting);
 }
 
 LibraryView load_games_view(const fs::path& data) {
@@ -200,12 +208,11 @@ LibraryView load_games_view(const fs::path& data) {
 }
 
 bool save_games_view(const fs::path& data, LibraryView view) {
-    return file::replace(data / GAMES_VIEW, VIEW_NAMES[static_cast<size_t>(view)]).has_value();
+    return keep(data / GAMES_VIEW, VIEW_NAMES[static_cast<size_t>(view)]);
 }
 
 void flush_settings(const fs::path& data) {
     for (const std::string_view name : {GRAPHICS, ART_STYLE, UI_THEME, SOUND, GAMES_VIEW}) file::flush(data / name);
-    file::flush(data); // the renames
 }
 
 std::vector<std::string> load_favourites(const fs::path& data) {

@@ -37,7 +37,7 @@ void load_save(Game& game, RenderContext& context, const fs::path& data) {
     if (restored) return;
     log_line("[save] load_game({}): {}", game.id(), restored.error());
     // The next save would take its place, and with it the player's progress.
-    fs::rename(path, fs::path(path).replace_extension(".bad"), error);
+    (void)file::replace(fs::path(path).replace_extension(".bad"), path);
 }
 
 void start_game(Game& game, RenderContext& context, bool shown) {

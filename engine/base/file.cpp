@@ -21,29 +21,28 @@ struct Descriptor {
     }
 };
 
+// FAT notes in one table which clusters are taken, and in a file's entry where they begin. The system writes out either
+// at any time, up to half a minute apart. An entry that points to free clusters after a power cut has lost its file,
+// and as soon as the system meets one, it lets nobody write to the card any more. So nothing here gives clusters away
+// before the entry has let go of them, and no entry is flushed before the table.
+
 Result<> write_whole(const fs::path& path, std::string_view bytes, bool flush) {
-    Descriptor out{::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666)};
+    // Without O_TRUNC, which gives the clusters away.
+    Descriptor out{::open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666)};
     if (out.number < 0) return system_error(errno);
+    const size_t size = bytes.size();
     while (!bytes.empty()) {
         const ssize_t written = ::write(out.number, bytes.data(), bytes.size());
         if (written < 0 && errno == EINTR) continue;
         if (written < 0) return system_error(errno);
         bytes.remove_prefix(static_cast<size_t>(written));
     }
+    if (::ftruncate(out.number, static_cast<off_t>(size)) != 0 && errno != EINVAL) return system_error(errno);
+    if (flush) file::flush(path.parent_path());
     if (flush && ::fsync(out.number) != 0 && errno != EINVAL) return system_error(errno);
     // A full card may show only here.
     if (::close(std::exchange(out.number, -1)) != 0) return system_error(errno);
     return {};
-}
-
-Result<> write_and_rename(const fs::path& path, std::string_view bytes, bool flush) {
-    TRY(create_folders(path.parent_path()));
-    fs::path temporary = path;
-    temporary.replace_extension(".tmp");
-    Result<> done = write_whole(temporary, bytes, flush);
-    if (done && std::rename(temporary.c_str(), path.c_str()) != 0) done = system_error(errno);
-    if (!done) ::unlink(temporary.c_str());
-    return done;
 }
 
 } // namespace
@@ -90,12 +89,38 @@ Result<std::string> read_text(const fs::path& path) {
 Result<> write(const fs::path& path, std::string_view bytes) { return write_whole(path, bytes, false); }
 Result<> write_flushed(const fs::path& path, std::string_view bytes) { return write_whole(path, bytes, true); }
 
-Result<> write_atomic(const fs::path& path, std::string_view bytes) { return write_and_rename(path, bytes, true); }
-Result<> replace(const fs::path& path, std::string_view bytes) { return write_and_rename(path, bytes, false); }
+Result<> write_atomic(const fs::path& path, std::string_view bytes) {
+    TRY(create_folders(path.parent_path()));
+    fs::path temporary = path;
+    temporary.replace_extension(".tmp");
+    Result<> done = write_flushed(temporary, bytes);
+    if (done) done = replace(path, temporary);
+    if (!done) ::unlink(temporary.c_str());
+    return done;
+}
 
+Result<> replace(const fs::path& path, const fs::path& flushed) {
+    const Descriptor old{::open(path.c_str(), O_RDONLY | O_CLOEXEC)}; // keeps its clusters until the end
+    if (std::rename(flushed.c_str(), path.c_str()) != 0) return system_error(errno);
+    flush(path);
+    return {};
+}
+
+Result<> remove(const fs::path& path) {
+    const Descriptor old{::open(path.c_str(), O_RDONLY | O_CLOEXEC)}; // keeps its clusters until the end
+    if (::unlink(path.c_str()) != 0) return system_error(errno);
+    flush(path.parent_path());
+    return {};
+}
+
+// From the root downward: the table comes with the first, and what is new in a new folder with the one above.
 void flush(const fs::path& path) {
-    const Descriptor written{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};
-    if (written.number >= 0) ::fsync(written.number);
+    std::error_code ignored;
+    fs::path part;
+    for (const fs::path& name : fs::absolute(path, ignored)) {
+        const Descriptor written{::open((part /= name).c_str(), O_RDONLY | O_CLOEXEC)};
+        if (written.number >= 0) ::fsync(written.number);
+    }
 }
 
 fs::path program_folder() {

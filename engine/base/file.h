@@ -21,13 +21,16 @@ Result<std::string> read_text(const fs::path& path);
 Result<> write(const fs::path& path, std::string_view bytes);
 // The same, and has flushed to the card when it returns.
 Result<> write_flushed(const fs::path& path, std::string_view bytes);
+// A file or folder, with those in which it lies.
+void flush(const fs::path& path);
 
 // Writes beside the file (its extension replaced by ".tmp"), flushes to the card and renames, so that the file
 // is the old or the new one whatever happens in between. Creates missing folders.
 Result<> write_atomic(const fs::path& path, std::string_view bytes);
-// The same without waiting for the card. Whoever writes often flushes the file and its folder once at the end.
-Result<> replace(const fs::path& path, std::string_view bytes);
-void flush(const fs::path& path);
+// Its last step: puts a flushed file from the same folder in the place of the one at `path`.
+Result<> replace(const fs::path& path, const fs::path& flushed);
+// No power cut brings the file back, or leaves half of it.
+Result<> remove(const fs::path& path);
 
 // Makes a folder and all that are missing above it.
 Result<> create_folders(const fs::path& folder);

@@ -46,11 +46,10 @@ Result<> back_up(const fs::path& target, const Result<std::string>& old, std::st
     const std::vector<Backup> backups = find_backups(history, prefix);
     const uint64_t number = backups.empty() ? 1 : backups.back().number + 1;
     if (!old && old.error() == file::TOO_LARGE) return {}; // damaged: nobody could play it
-    const Result<> copied = old ? file::replace(history / text::format("{}{}.json", prefix, number), *old)
+    const Result<> copied = old ? file::write_atomic(history / text::format("{}{}.json", prefix, number), *old)
                                 : std::unexpected(old.error());
     if (!copied) return fail("backup {}: {}", target.string(), copied.error());
-    std::error_code error;
-    for (size_t i = 0; i + MAX_BACKUPS <= backups.size(); ++i) fs::remove(backups[i].path, error);
+    for (size_t i = 0; i + MAX_BACKUPS <= backups.size(); ++i) (void)file::remove(backups[i].path);
     return {};
 }
 
@@ -89,8 +88,9 @@ Result<fs::path> save_file(const fs::path& folder, std::string_view name, std::s
         fs::remove(temporary, error); // a full card needs the room
         return fail("write {}: {}", temporary.string(), written.error());
     }
-    fs::rename(temporary, target, error);
-    if (error) return fail("rename {}: {}", target.string(), error.message());
+    if (const Result<> replaced = file::replace(target, temporary); !replaced) {
+        return fail("rename {}: {}", target.string(), replaced.error());
+    }
     return target;
 }
 

@@ -20,8 +20,7 @@ std::unexpected<SaveError> io_error(std::string text) {
 SaveResult<> remove_file(const fs::path& path) {
     std::error_code error;
     if (!fs::exists(path, error)) return {};
-    fs::remove(path, error);
-    if (error) return io_error(error.message());
+    if (Result<> removed = file::remove(path); !removed) return io_error(std::move(removed).error());
     return {};
 }
 

@@ -56,5 +56,7 @@ TEST(File, AFailedAtomicWriteKeepsTheOldFile) {
     ASSERT_TRUE(file::write_atomic(folder / "free.txt", "new"));
     EXPECT_EQ(file::read(folder / "free.txt").value(), "new");
     EXPECT_FALSE(std::filesystem::exists(folder / "free.tmp"));
+    ASSERT_TRUE(file::write(folder / "free.txt", "x"));
+    EXPECT_EQ(file::read(folder / "free.txt").value(), "x"); // though it had more
     std::filesystem::remove_all(folder);
 }

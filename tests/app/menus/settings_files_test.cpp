@@ -106,11 +106,12 @@ TEST_F(SettingsFiles, KeepTheSmallOnes) {
 
     app::save_ui_theme(data, 5); // makes the folder
     EXPECT_EQ(app::load_ui_theme(data), 5U);
-    fs::create_hard_link(data / "ui_theme.txt", data / "old file");
-    app::save_ui_theme(data, 6); // beside the old one, which a power cut then leaves whole
-    EXPECT_EQ(content("old file"), "5");
-    EXPECT_EQ(content("ui_theme.txt"), "6");
+    fs::create_hard_link(data / "ui_theme.txt", data / "its place on the card");
+    app::save_ui_theme(data, 6);
+    EXPECT_EQ(content("its place on the card"), "6");
+    app::save_games_view(data, LibraryView::Enlarged);
     app::save_games_view(data, LibraryView::List);
+    EXPECT_EQ(content("games_view.txt"), "list"); // and nothing of what stood there
     EXPECT_EQ(app::load_games_view(data), LibraryView::List);
     const std::vector<std::string> ids{"b", "a", "b"};
     app::save_favourites(data, ids);

@@ -51,7 +51,7 @@ TEST_F(StudioHandoff, PairingWaitsForTheEndOfALongRun) {
     game(0).long_run = false;
     game(0).saves = true;
     app.data = folder / "full"; // nothing can be written below a file
-    ASSERT_TRUE(file::replace(app.data, ""));
+    ASSERT_TRUE(file::write_atomic(app.data, ""));
     app::enter_pairing(app);
     EXPECT_EQ(app.mode, AppMode::Playing);
     EXPECT_EQ(app.toast.value().text, "Save failed. Pair from the home menu");
