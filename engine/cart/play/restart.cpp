@@ -77,18 +77,12 @@ std::string_view first_name(const CartRecord& record, EntityRole role) {
     return {};
 }
 
-bool can_defeat(const CartPlayer& player, const CartEntity& foe) {
-    return player.action != PlayerAction::none && (player.action != PlayerAction::jump || foe.stompable);
-}
-
 // What a stage has to give; more than any goal asks for where things come back.
 uint32_t points_in(const CartRecord& record) {
     constexpr uint32_t NO_END = UINT16_MAX;
     uint32_t points = 0;
     for (const CartEntity& entity : record.entities) {
-        const bool gives = entity.role == EntityRole::pickup || entity.role == EntityRole::ball ||
-                           (entity.role == EntityRole::foe && can_defeat(record.player, entity));
-        if (!gives) continue;
+        if (!cart::gives_points(record, entity)) continue;
         points += entity.points * (entity.respawn || entity.role == EntityRole::ball ? NO_END : entity.count);
     }
     return points;

@@ -270,6 +270,13 @@ void endless_next_wave(CartGame& game, Synth& synth) {
 
 } // namespace
 
+bool gives_points(const CartRecord& record, const CartEntity& entity) {
+    const PlayerAction action = record.player.action;
+    const bool defeats = action != PlayerAction::none && (action != PlayerAction::jump || entity.stompable);
+    return entity.role == EntityRole::pickup || entity.role == EntityRole::ball ||
+           (entity.role == EntityRole::foe && defeats);
+}
+
 StageState check_goal(CartGame& game, Synth& synth) {
     const CartRecord& record = goal_record(game);
     const StageState state = StageWatch{game}.state();

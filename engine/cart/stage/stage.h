@@ -133,6 +133,8 @@ const CartRecord& goal_record(const CartGame& game);
 // Whether the cart's goal and time limit decide. Waves, battles, deliveries, matches and gates have ends of their own.
 bool goal_ends_stage(const CartRecord& record);
 StageState check_goal(CartGame& game, Synth& synth);
+// Whether the player can take, hit or defeat it.
+bool gives_points(const CartRecord& record, const CartEntity& entity);
 // The points of this stage alone; a heist's haul.
 inline uint32_t stage_points(const CartGame& game) { return game.score - std::min(game.score, game.score_before); }
 
