@@ -323,16 +323,19 @@ namespace {
 
 using spatial::distance;
 
-std::vector<Vec2> find_goals(std::span<const CartEntity> entities, const std::vector<CartProp>& generated) {
-    std::vector<Vec2> goals;
+std::vector<Vec2> find_places(std::span<const CartEntity> entities, std::initializer_list<EntityRole> roles) {
+    std::vector<Vec2> places;
     for (const CartEntity& entity : entities) {
-        if (entity.role != EntityRole::pickup && entity.role != EntityRole::goal && entity.role != EntityRole::npc) {
-            continue;
-        }
+        if (std::ranges::find(roles, entity.role) == roles.end()) continue;
         for (const Vec3& at : entity.positions) {
-            if (at.z < 1) goals.push_back({at.x, at.y});
+            if (at.z < 1) places.push_back({at.x, at.y});
         }
     }
+    return places;
+}
+
+std::vector<Vec2> find_goals(std::span<const CartEntity> entities, const std::vector<CartProp>& generated) {
+    std::vector<Vec2> goals = find_places(entities, {EntityRole::pickup, EntityRole::goal, EntityRole::npc});
     for (const CartProp& prop : generated) {
         if (prop.kind == PropKind::doorway) goals.push_back({prop.x, prop.y});
     }
@@ -502,9 +505,11 @@ Vec2 free_start(const CartRecord& cart, std::span<const CartProp> own_props, std
 Vec2 ensure_reachable(const CartRecord& cart, std::span<const CartProp> own_props,
                       std::span<const CartEntity> entities, Vec2 start, std::vector<CartProp>& generated) {
     const std::vector<Vec2> goals = find_goals(entities, generated);
+    std::vector<Vec2> foes; // who have to be defeated
+    if (cart.goal_kind == GoalKind::defeat) foes = find_places(entities, {EntityRole::foe});
     clear_surroundings(generated, start, goals);
     start = free_start(cart, own_props, generated, start);
-    if (goals.empty()) return start;
+    if (goals.empty() && foes.empty()) return start;
     for (int pass = 0; pass < 4; ++pass) {
         const WalkGrid grid = build_walk_grid(cart, own_props, generated, start);
         bool opened = false;
@@ -514,9 +519,16 @@ Vec2 ensure_reachable(const CartRecord& cart, std::span<const CartProp> own_prop
         if (!opened) break;
     }
     WalkGrid grid = build_walk_grid(cart, own_props, generated, start);
+    const auto open_to = [&](Vec2 place) {
+        if (break_through(cart, own_props, grid, place, generated)) {
+            grid = build_walk_grid(cart, own_props, generated, start);
+        }
+    };
     for (const Vec2 goal : goals) {
-        if (is_reached(grid, goal) || !break_through(cart, own_props, grid, goal, generated)) continue;
-        grid = build_walk_grid(cart, own_props, generated, start);
+        if (!is_reached(grid, goal)) open_to(goal);
+    }
+    for (const Vec2 foe : foes) {
+        if (!goal_reached(grid, foe)) open_to(foe);
     }
     return start;
 }

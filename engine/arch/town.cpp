@@ -144,6 +144,8 @@ TownResult build_town(const WorldPlan& plan, const CartRecord& cart) {
     ground.arena = cart.arena;
     ground.terrain = cart.terrain;
     ground.waters = site.waters;
+    const bool foes_have_places = !cart.tactics && cart.wave_mode == WaveMode::none; // in battles these are cells
+    if (foes_have_places) ground.goal_kind = cart.goal_kind;
     const Vec2 start =
         nav::ensure_reachable(ground, cart.props, cart.entities, {cart.player.x, cart.player.y}, site.props);
     return {std::move(site.props), std::move(site.paths), std::move(site.slabs), std::move(site.waters),

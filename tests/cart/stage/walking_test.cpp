@@ -217,6 +217,12 @@ TEST(TownWalk, LeadsEverywhereInThePresets) {
     }
 }
 
+TEST(TownWalk, LeadsIntoTheKeepOfAFoeWhoHasToBeDefeated) {
+    EXPECT_EQ(find_lost(R"({"arena": {"half_w": 24, "half_h": 16}, "goal": {"kind": "defeat"},
+        "world": {"enclosures": [{"x0": -8, "y0": -10, "x1": 8, "y1": 2}]},
+        "entities": [{"role": "foe", "count": 1, "at": [[0, -4]]}]})"), "");
+}
+
 TEST(TownWalk, LeadsEverywhereInAnyTown) {
     const uint64_t towns = KEPLOW_EMULATED ? 20 : 200;
     for (uint64_t seed = 1; seed <= towns; ++seed) {
