@@ -35,6 +35,8 @@ CartProp pond_prop(const Waterway& water, RGB color) {
     return solid_prop(PropKind::pond, pond.center.x, pond.center.y, {pond.w, pond.d, 0.2F}, color);
 }
 
+constexpr float BRIDGE_WIDTH = 2.6F;
+
 // Where the water of one waterway is crossed.
 struct Ford {
     Vec2 at; // the middle of its bridge
@@ -119,7 +121,7 @@ bool is_bank(const Site& site, const std::vector<Bed>& beds, Vec2 at) {
 }
 
 CartProp bridge_over(const Site& site, const Ford& ford) {
-    const Size size = ford.water_along_y ? Size{ford.span, 2.6F, 1.15F} : Size{2.6F, ford.span, 1.15F};
+    const Size size = ford.water_along_y ? Size{ford.span, BRIDGE_WIDTH, 1.15F} : Size{BRIDGE_WIDTH, ford.span, 1.15F};
     return town_prop(PropKind::bridge, ford.at.x, ford.at.y, size, site.palette[7]);
 }
 
@@ -222,6 +224,30 @@ Ford fitted(const std::vector<Bed>& beds, Ford ford) {
         }
     }
     return ford;
+}
+
+// Whether a bridge already crosses there; the rails of a second one would only be in its way.
+bool leads_over(const Ford& ford, const Ford& next) {
+    const Vec2 end = ford.half_bridge();
+    return ford.water_along_y == next.water_along_y &&
+           spatial::distance_to_segment(next.at, ford.at - end, ford.at + end) < BRIDGE_WIDTH;
+}
+
+// Where two waters meet, a path's bridge over one doesn't end in the other: it leads over both, in place of the other's.
+void join_fords(std::vector<Bed>& beds) {
+    for (Bed& bed : beds) {
+        for (Ford& ford : bed.fords) {
+            const Vec2 end = ford.half_bridge();
+            if (!is_in_water(beds, ford.at + end) && !is_in_water(beds, ford.at - end)) continue;
+            const Ford longer = fitted(beds, ford);
+            if (longer.span >= 2 * ford.span) continue; // it would lead along the other
+            ford = longer;
+            for (Bed& other : beds) {
+                if (&other == &bed) continue;
+                std::erase_if(other.fords, [&](const Ford& next) { return leads_over(longer, next); });
+            }
+        }
+    }
 }
 
 // Water that parts the ground where no bridge leads across is crossed in its middle, or as near to it as there are two
@@ -361,6 +387,7 @@ Bed bed_of(const WorldPlan& plan, const Waterway& water) {
 void build_waterways(Site& site) {
     std::vector<Bed> beds;
     for (const Waterway& water : site.plan.waterways) beds.push_back(bed_of(site.plan, water));
+    join_fords(beds);
     if (!beds.empty()) add_missing_fords(site, beds);
     for (size_t i = 0; i < beds.size(); ++i) {
         const Waterway& water = site.plan.waterways[i];

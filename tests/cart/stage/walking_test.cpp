@@ -78,6 +78,8 @@ TEST(TownWalk, WatersThatCrossOrMeetPartNobody) {
             EXPECT_EQ(find_lost(town(20, 15, world)), "") << second << ' ' << seed;
         }
     }
+    EXPECT_EQ(find_lost(town(20, 14, R"("seed": 7, "paths": [{"points": [[-7, -12], [17, 12]]}],
+        "waterways": [{"width": 3}, {"points": [[-20, -3], [20, 5]], "width": 3}])")), "");
 }
 
 TEST(TownWalk, OneGetsOffTheBridgesBetweenARiverAndACanal) {
