@@ -59,21 +59,25 @@ void enter_hall(CartGame& game, uint32_t hall, Synth& synth) {
     synth.push_tone(ToneWave::Triangle, 440, 620, 0.12F, 0.08F);
 }
 
-std::string haul_line(uint32_t haul) { return text::format("Haul: ${} · Escape South Gate or raid on!", haul); }
+std::string haul_line(const CartGame& game, uint32_t haul) {
+    const CartRecord& heist = cart::goal_record(game);
+    const bool has_gate = !cart::goal_ends_stage(heist);
+    return text::format("Haul: ${} · {}", haul, has_gate ? "Escape South Gate or raid on!" : cart::goal_text(heist));
+}
 
 // What the bottom line says of the haul stays true when more is taken.
 void keep_haul_line(CartGame& game) {
     const uint32_t haul = cart::stage_points(game);
     const uint32_t before = std::exchange(game.interior_state.haul, haul);
     const bool has_first = game.message == NOTHING_STOLEN && game.collected > 0;
-    if (has_first || (haul != before && game.message == haul_line(before))) game.message = haul_line(haul);
+    if (has_first || (haul != before && game.message == haul_line(game, before))) game.message = haul_line(game, haul);
 }
 
 void leave_hall(CartGame& game, Synth& synth) {
     leave_room(game, VAULT_DOOR_SILENCE);
     const std::string haul = text::format("COURTYARD · ${}", cart::stage_points(game));
     cart::push_popup(game, haul, 0xFFA8E890, game.player.at, 2.2F);
-    game.message = haul_line(cart::stage_points(game));
+    game.message = haul_line(game, cart::stage_points(game));
     synth.push_tone(ToneWave::Triangle, 580, 440, 0.12F, 0.08F);
 }
 

@@ -21,9 +21,6 @@ void return_to_first_stage(CartGame& game);
 // What was scored until now belongs to the stages before. Where it would win this one as it begins, the stage asks for
 // its points once more.
 void count_score_from_here(CartGame& game);
-
-// What the player has to do, as a sentence.
-std::string goal_text(const CartRecord& record);
 // Prepares the mode that the stage asks for: board, waves, run, rooms, courier, cricket.
 void set_up_modes(CartGame& game, bool keep_lives);
 

@@ -66,17 +66,6 @@ Result<std::unique_ptr<ScriptProgram>> run_script_start(CartGame& game) {
     return program;
 }
 
-// The name of the first entity of a role; empty when there is none. The console's gifts in a town's houses are no task.
-std::string_view first_name(const CartRecord& record, EntityRole role) {
-    const auto entity = std::ranges::find_if(
-        record.entities, [role](const CartEntity& other) { return other.role == role && !other.is_gift; });
-    if (entity != record.entities.end()) return entity->name;
-    for (const CartRecord& room : record.interiors) {
-        if (const std::string_view name = first_name(room, role); !name.empty()) return name;
-    }
-    return {};
-}
-
 // What a stage has to give; more than any goal asks for where things come back.
 uint32_t points_in(const CartRecord& record) {
     constexpr uint32_t NO_END = UINT16_MAX;
@@ -92,18 +81,6 @@ std::string goal_message(const CartGame& game) {
     const std::string goal = cart::goal_text(game.record);
     if (game.stages.size() < 2) return goal;
     return text::format("Stage {}/{} · {}", game.stage + 1, game.stages.size(), goal);
-}
-
-// What is to be done where the cart's goal decides nothing.
-std::string task_of_mode(const CartRecord& record) {
-    if (record.wave_mode != WaveMode::none) return "Hold out, wave after wave";
-    switch (record.mode) {
-    case CartMode::boat: return "Deliver five parcels";
-    case CartMode::heist: return text::format("Steal relics and reach the {}", first_name(record, EntityRole::goal));
-    case CartMode::cricket: return "Make more runs than your rivals";
-    case CartMode::plain: break;
-    }
-    return {};
 }
 
 } // namespace
@@ -175,24 +152,6 @@ void count_score_from_here(CartGame& game) {
     const bool names_goal = game.message == goal_message(game); // a mode or a script may say something else by now
     record.goal_target = game.score + (points > 0 ? std::min(asked, points) : asked);
     if (names_goal) game.message = goal_message(game);
-}
-
-std::string goal_text(const CartRecord& record) {
-    if (!record.tactics && !goal_ends_stage(record)) return task_of_mode(record);
-    switch (record.goal_kind) {
-    case GoalKind::collect: {
-        const std::string_view thing = first_name(record, EntityRole::pickup);
-        if (thing.empty()) return text::format("Hit {} {}", record.goal_target, first_name(record, EntityRole::ball));
-        return text::format("Collect {} {}", record.goal_target, thing);
-    }
-    case GoalKind::survive: return text::format("Survive for {} seconds", num::to_u32(record.time_limit));
-    case GoalKind::reach: return text::format("Reach the {}", first_name(record, EntityRole::goal));
-    case GoalKind::score: return text::format("Score {} points", record.goal_target);
-    case GoalKind::defeat:
-        return text::format("Defeat {} {}", record.goal_target, first_name(record, EntityRole::foe));
-    case GoalKind::script: break;
-    }
-    return record.goal_text;
 }
 
 } // namespace cart

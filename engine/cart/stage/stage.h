@@ -138,6 +138,11 @@ bool gives_points(const CartRecord& record, const CartEntity& entity);
 // The points of this stage alone; a heist's haul.
 inline uint32_t stage_points(const CartGame& game) { return game.score - std::min(game.score, game.score_before); }
 
+// --- The goal in words (goal_text.cpp) ---
+
+// What the player has to do, as a sentence.
+std::string goal_text(const CartRecord& record);
+
 // --- Events and rules (rules.cpp) ---
 
 // Runs every matching rule, also after one that ended the stage.

@@ -292,6 +292,9 @@ TEST(CartRooms, LeadToOthersAndOut) {
         }
         session.run(1);
         EXPECT_FALSE(game.interior_state.inside_room) << mode;
+        if (mode == "heist") {
+            EXPECT_EQ(game.message, "Haul: $0 · Collect 8 Ruby"); // there is no gate
+        }
     }
 }
 
