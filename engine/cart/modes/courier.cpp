@@ -191,7 +191,7 @@ StageState deliver(CartGame& game, const Actor& recipient, Synth& synth) {
     cart::talk_to(game, game.record.entities[recipient.entity]);
     state.delivery_target.reset();
     state.parcel_kind = NO_PARCEL;
-    if (state.deliveries_made > 4) return cart::advance_stage(game, synth);
+    if (state.deliveries_made >= ERRANDS) return cart::advance_stage(game, synth);
     game.message = "Back to the Canal Depot for the next errand!";
     return StageState::GoesOn;
 }

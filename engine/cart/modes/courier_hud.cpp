@@ -42,12 +42,15 @@ void add_courier_words(const CartGame& game, std::vector<Popup>& words) {
     }
 }
 
+std::string courier_chapter(const CartGame& game) {
+    return text::format("{}/{}", std::min(game.courier_state.delivery_chapter + 1, ERRANDS), ERRANDS);
+}
+
 StatusSign courier_sign(const CartGame& game) {
     const CourierState& state = game.courier_state;
-    const uint32_t chapter = std::min(state.delivery_chapter + 1, 5U);
     const std::string_view parcel =
         state.parcel_kind < PARCELS.size() ? PARCELS[state.parcel_kind].name : "VISIT DEPOT";
-    return {text::format("CH {}/5 · {}", chapter, parcel), 0xFF8AEAFF};
+    return {text::format("CH {} · {}", courier_chapter(game), parcel), 0xFF8AEAFF};
 }
 
 } // namespace modes

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <optional>
+#include <string>
 #include <string_view>
 
 namespace modes {
@@ -27,6 +28,7 @@ void pick_next_delivery(CartGame& game);
 bool can_walk_ashore(const CartRecord& record, Vec2 at);
 std::optional<Vec2> find_landing_spot(const CartGame& game, Vec2 at);
 void add_courier_words(const CartGame& game, std::vector<Popup>& words);
+std::string courier_chapter(const CartGame& game); // the errand, as "2/5"
 StatusSign courier_sign(const CartGame& game);
 
 // --- Rooms (interiors.cpp) ---

@@ -54,4 +54,6 @@ inline constexpr std::array<Parcel, 5> PARCELS = {{
     {"CARNIVAL MASK", 0xFFE080D8},
     {"FESTIVAL LANTERN", 0xFF56DAFC},
 }};
+inline constexpr uint32_t ERRANDS = PARCELS.size(); // one with each
+static_assert(ERRANDS == 5, "the goal's text and the documents name them in words");
 inline constexpr uint8_t FRAGILE_PARCEL = 1;

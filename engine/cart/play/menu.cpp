@@ -1,6 +1,7 @@
 // The pause menu of a running cart: one for each kind of game.
 #include "engine/cart/play/play.h"
 
+#include "engine/cart/modes/modes.h"
 #include "engine/cart/modes/tables.h"
 #include "engine/cart/roguelike/tables.h"
 #include "engine/cart/tactics/tactics.h"
@@ -112,8 +113,7 @@ PauseMenu courier_menu(const CartGame& game) {
                    .items = {}};
     menu.items = {
         row("Resume Venice Courier", "resume"),
-        row(text::format("Story Chapter {}/5 · Delivered: {}", std::min(courier.delivery_chapter + 1, 5U),
-                         courier.deliveries_made),
+        row(text::format("Story Chapter {} · Delivered: {}", modes::courier_chapter(game), courier.deliveries_made),
             "noop_1", BLUE),
         row(text::format("Parcel: {}", parcel), "noop_2"),
         row(courier.boat_on_foot ? "ON FOOT (B at boat to board)" : "IN GONDOLA (B near quay to dock)", "noop_3"),

@@ -31,9 +31,7 @@ StatusChip chip(std::string text, uint32_t colour) {
 
 std::string progress_text(const CartGame& game) {
     const CartRecord& record = cart::goal_record(game);
-    if (record.mode == CartMode::boat) {
-        return text::format("Ch {}/5", std::min(game.courier_state.delivery_chapter + 1, 5U));
-    }
+    if (record.mode == CartMode::boat) return text::format("Ch {}", modes::courier_chapter(game));
     if (record.mode == CartMode::cricket) return text::format("{}/{}", game.cricket.runs, game.cricket.wickets);
     if (record.mode == CartMode::heist) return text::format("${}", cart::stage_points(game));
     if (record.wave_mode != WaveMode::none) return text::format("{}", game.score);
