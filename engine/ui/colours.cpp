@@ -100,7 +100,8 @@ std::optional<uint32_t> paper_under(const Canvas& canvas, int x, int y, int widt
         }
     }
     const auto* most = std::ranges::max_element(found);
-    if (4 * *most <= 3 * looked_at) return std::nullopt; // not all: whatever flies past doesn't change the word
+    // Not all: whatever flies past doesn't change the word, nor does a panel that ends at its upper edge.
+    if (4 * *most < 3 * looked_at) return std::nullopt;
     return papers[static_cast<size_t>(most - found.begin())];
 }
 

@@ -171,6 +171,8 @@ TEST(UiDraw, DialogsWashAndReadTheFrame) {
     ui::fill_rect_plain(canvas, 0, 0, 100, 280, paper);
     EXPECT_EQ(ui::paper_under(canvas, 10, 8, 60), paper);
     EXPECT_EQ(ui::paper_under(canvas, 60, 8, 60), std::nullopt) << "it reaches into the picture";
+    ui::fill_rect_plain(canvas, 0, 30, 100, 11, 0xFFFFFF00);
+    EXPECT_EQ(ui::paper_under(canvas, 10, 40, 60), paper) << "a panel ends at its upper edge";
     ui::fill_rect_plain(canvas, 20, 8, 5, 5, 0xFFFFFF00);
     EXPECT_EQ(ui::paper_under(canvas, 10, 8, 60), paper) << "a bird changes nothing";
     const uint32_t plain = canvas.at(200, 8);
