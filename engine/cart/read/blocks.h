@@ -61,7 +61,7 @@ void read_player(CartReader& reader); // its skin is the last in the list
 void read_rules(CartReader& reader);
 void read_goal(CartReader& reader); // may change the player's action
 void read_intro(CartReader& reader);
-void read_modes(CartReader& reader);
+void read_modes(CartReader& reader); // may change it, too
 
 // --- How it is shown ---
 

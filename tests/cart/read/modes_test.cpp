@@ -101,6 +101,20 @@ TEST(CartModes, ChooseHowTheCartIsPlayed) {
     }
 }
 
+TEST(CartModes, WavesGiveADashToWhoeverHasNoAttack) {
+    const std::pair<const char*, PlayerAction> cases[] = {
+        {R"({"wave_mode": "arcade"})", PlayerAction::dash},
+        {R"({"wave_mode": "survivor", "auto_fire": false})", PlayerAction::dash},
+        {R"({"wave_mode": "arcade", "player": {"action": "swing"}})", PlayerAction::swing},
+        {R"({"wave_mode": "arcade", "auto_fire": true})", PlayerAction::none},
+        {R"({"wave_mode": "arcade", "script": "function update(dt) end"})", PlayerAction::none},
+        {R"({"wave_mode": "none"})", PlayerAction::none},
+    };
+    for (const auto& [json, action] : cases) {
+        EXPECT_EQ(read_blocks(json, cart::read_player, cart::read_modes).player.action, action) << json;
+    }
+}
+
 TEST(CartModes, LevelsTakeOverAGameThatCanBePlayedThere) {
     constexpr CartMode PLAIN = CartMode::plain;
     constexpr WaveMode NO_WAVES = WaveMode::none;
