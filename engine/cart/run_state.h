@@ -89,7 +89,7 @@ inline constexpr uint8_t CARD_STACK_LIMIT = 9;
 
 struct RogueRun {
     RogueMeta meta;
-    bool unsaved = false; // the last write of `meta` failed
+    bool unsaved = false; // the card lacks some of `meta`: the end of a wave or of the game writes it
 
     // Hero and cards
     uint32_t hero = 0;

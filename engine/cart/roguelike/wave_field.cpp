@@ -155,7 +155,7 @@ void bank_coins(CartGame& game, uint32_t coins, Synth& synth) {
     RogueRun& run = game.survivor_run;
     run.meta.coins += std::min(coins, UINT32_MAX - run.meta.coins);
     run.run_coins += coins;
-    roguelike::save_meta_progress(game);
+    run.unsaved |= game.keeps_records; // no frame of a fight waits for the card
     cart::push_popup(game, text::format("+{}c", coins), COIN_COLOUR, game.player.at, game.player.height + 2);
     synth.sfx_coin();
 }

@@ -89,7 +89,6 @@ void reward_wave(CartGame& game, Synth& synth) {
     const uint64_t bonus = uint64_t{game.wave_state.wave_points} * game.wave * 120 / 100;
     game.score = static_cast<uint32_t>(std::min<uint64_t>(game.score + bonus, UINT32_MAX));
     cart::record_high_score(game);
-    game.write_records();
     game.wave_state.banner_time = 1.2F;
     cart::push_popup(game, text::format("WAVE {} CLEAR! +{}", game.wave, bonus), CLEAR_COLOUR, game.player.at,
                      game.player.height + 2.4F);
@@ -117,6 +116,7 @@ StageState update_clear(CartGame& game, Synth& synth, float dt) {
     timer += dt;
     if (just_cleared && timer > 0) reward_wave(game, synth);
     if (!(timer >= 1)) return StageState::GoesOn;
+    game.write_records(); // with the coins that the last foes left
     if (in_run(game) && game.wave >= LAST_WAVE) return roguelike::begin_next_wave(game, synth);
     if (in_run(game)) {
         roguelike::offer_cards(game);

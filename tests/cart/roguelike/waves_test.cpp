@@ -139,7 +139,7 @@ TEST_F(Waves, HaveOneBossThatShootsFasterWhenItIsHalfDead) {
     }
 }
 
-TEST_F(Waves, BankTheCoinsOfAFrameTogetherAndKeepThem) {
+TEST_F(Waves, BankTheCoinsOfAFrameTogetherAndWriteThemAfterTheFight) {
     CartGame game = play("survivor");
     RogueRun& run = game.survivor_run;
     const CoinPickup near{.at = {game.player.at.x, game.player.at.y + 0.5F}, .height = 0.15F, .life = 5};
@@ -152,7 +152,14 @@ TEST_F(Waves, BankTheCoinsOfAFrameTogetherAndKeepThem) {
     EXPECT_EQ(run.pickups.size(), 1U);
     step(game, 0.5F); // the magnet
     EXPECT_EQ(run.run_coins, 4U);
-    EXPECT_EQ(save::read_rogue_progress(folder, game.id())->coins, 4U);
+    const auto written = [&] { return save::read_rogue_progress(folder, game.id())->coins; };
+    EXPECT_EQ(written(), 0U);
+
+    run.pickups = {far}; // the last foe's
+    game.wave_state.spawns_left = 0;
+    step(game, 1.1F);
+    EXPECT_EQ(game.phase, CartPhase::Draft);
+    EXPECT_EQ(written(), 5U);
 }
 
 TEST_F(Waves, DropACrateThatOpensForThePatientAndVanishesForTheOthers) {
