@@ -32,13 +32,15 @@ void change_speed(CartGame& game, const CartRule& rule, float factor) {
     }
 }
 
-// Revives a dead actor of the entity, or adds one.
+// Revives a dead actor of the entity, or adds one while there is room.
 void spawn_one(CartGame& game, uint32_t entity) {
     const auto dead = std::ranges::find_if(
         game.actors, [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
     const auto index = static_cast<uint32_t>(dead - game.actors.begin());
+    const bool is_new = index == game.actors.size();
+    if (is_new && index >= SPAWN_LIMIT) return;
     const auto [x, y] = random_free_spot(game, 4);
-    if (index == game.actors.size()) game.actors.push_back(make_actor(game, entity, {x, y}, 0));
+    if (is_new) game.actors.push_back(make_actor(game, entity, {x, y}, 0));
     Actor& actor = game.actors[index];
     settle(game, actor, {x, y});
     actor.alive = true;
@@ -75,7 +77,6 @@ void slow_down(CartGame& game, const CartRule& rule, Synth&) { change_speed(game
 
 void spawn(CartGame& game, const CartRule& rule, Synth&) {
     for (const uint32_t entity : entities_named(game.record, rule.subject)) {
-        if (game.actors.size() >= SPAWN_LIMIT) return;
         if (game.record.entities[entity].role != EntityRole::ball) spawn_one(game, entity);
     }
 }

@@ -270,6 +270,18 @@ TEST(CartPlay, AHeistEndsAtItsGateOrWithoutOneByItsGoal) {
     EXPECT_EQ(gated.game.outcome(), Outcome::Won);
 }
 
+TEST(CartPlay, ARuleBringsBackWhoIsGoneFromAFullStage) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"kind": "score", "target": 999},
+        "entities": [{"name": "Apple", "count": 24}, {"name": "Pear", "count": 24}],
+        "logic": [{"when": "every", "at": 1, "do": "spawn", "what": "Apple"}]})");
+    CartGame& game = session.game;
+    session.run(40);
+    EXPECT_EQ(game.actors.size(), 48U);
+    game.actors[3].alive = false;
+    session.run(40);
+    EXPECT_TRUE(game.actors[3].alive);
+}
+
 TEST(CartRooms, LeadToOthersAndOut) {
     for (const std::string mode : {"plain", "heist"}) {
         Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "entities": [{"name": "Ruby"}],
