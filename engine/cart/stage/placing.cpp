@@ -185,9 +185,10 @@ Actor make_actor(CartGame& game, uint32_t entity, Vec2 at, float height) {
     const float angle = 6.283F * game.rng.unit();
     const float kind_timer = 0.6F + 1.6F * game.rng.unit();
     const float wander_timer = 0.5F + 1.5F * game.rng.unit();
+    const CartEntity& definition = game.record.entities.at(entity);
     return {
         .entity = entity,
-        .alive = game.record.entities.at(entity).role != EntityRole::ball,
+        .alive = definition.role != EntityRole::ball,
         .at = at,
         .height = height,
         .home = at,
@@ -199,6 +200,8 @@ Actor make_actor(CartGame& game, uint32_t entity, Vec2 at, float height) {
         .kind_timer = kind_timer,
         .wander_timer = wander_timer,
         .flight = {.pause = wander_timer},
+        .hit_points = definition.hp,
+        .max_hp = definition.hp,
     };
 }
 

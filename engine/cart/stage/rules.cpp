@@ -32,7 +32,8 @@ void change_speed(CartGame& game, const CartRule& rule, float factor) {
     }
 }
 
-// Revives a dead actor of the entity, or adds one while there is room.
+// Revives a dead actor of the entity, or adds one while there is room. Who fell in a wave may have burned, or been a
+// boss: another one takes the place.
 void spawn_one(CartGame& game, uint32_t entity) {
     const auto dead = std::ranges::find_if(
         game.actors, [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
@@ -40,7 +41,8 @@ void spawn_one(CartGame& game, uint32_t entity) {
     const bool is_new = index == game.actors.size();
     if (is_new && index >= SPAWN_LIMIT) return;
     const auto [x, y] = random_free_spot(game, 4);
-    if (is_new) game.actors.push_back(make_actor(game, entity, {x, y}, 0));
+    if (is_new) game.actors.emplace_back();
+    if (is_new || game.record.wave_mode != WaveMode::none) game.actors[index] = make_actor(game, entity, {x, y}, 0);
     Actor& actor = game.actors[index];
     settle(game, actor, {x, y});
     actor.alive = true;

@@ -35,6 +35,22 @@ TEST_F(Waves, WaitOutsideWhileThePlayerIsInARoom) {
     EXPECT_EQ(game.score, 0U);
 }
 
+TEST_F(Waves, GiveARulesFoeTheHitPointsOfItsCart) {
+    CartGame game = play("arcade", R"("logic": [{"when": "defeat", "do": "spawn", "what": "Wolf"}])");
+    Actor& fallen = game.actors[0];
+    ASSERT_FALSE(fallen.alive);
+    fallen.big = true;
+    fallen.burn_time = 3;
+    fallen.hit_points = -2;
+    for (int i = 0; i < 4; ++i) std::ignore = cart::fire_event(game, "defeat", "Bat", synth); // more than had a place
+    for (const Actor& wolf : game.actors) {
+        if (!wolf.alive) continue;
+        EXPECT_EQ(wolf.hit_points, 3);
+        EXPECT_FALSE(wolf.big || wolf.burn_time > 0);
+    }
+    EXPECT_EQ(std::ranges::count(game.actors, true, &Actor::alive), 4);
+}
+
 TEST_F(Waves, BringFoesUpToALimitAndLandThemWhereTheyCanWalk) {
     CartGame game = play("survivor", R"("wave_size": 24, "props": [
         {"kind": "well", "x": 2, "y": 2}, {"kind": "wall", "x": 9, "y": 0, "w": 1, "d": 4, "h": 1.2},
