@@ -122,14 +122,12 @@ std::unique_ptr<Game> build_builtin_game(std::string_view id, const BuiltinCarts
 }
 
 bool delete_game(std::string_view id, const fs::path& data, const fs::path& carts) {
-    std::error_code error;
     if (builtin_rank(id)) {
         if (!set_builtin_hidden(data, id, true)) return false;
     } else if (const std::optional<fs::path> path = file_of_game(carts, id)) {
-        fs::remove(*path, error);
-        if (error) return false;
+        if (!file::remove(*path)) return false;
     }
-    fs::remove(data / "thumbs" / (save::file_key(id) + ".png"), error);
+    (void)file::remove(data / "thumbs" / (save::file_key(id) + ".png"));
     return true;
 }
 

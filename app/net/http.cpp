@@ -52,7 +52,7 @@ struct BodyFile {
     }
     BodyFile(const BodyFile&) = delete;
     BodyFile& operator=(const BodyFile&) = delete;
-    ~BodyFile() { ::unlink(path.c_str()); }
+    ~BodyFile() { (void)file::remove(path); }
 
     Result<> write(std::string_view body) const {
         Result<> written = ai::create_private_file(path);
@@ -113,7 +113,7 @@ std::string explain_failure(std::string_view errors) {
 CurlTransport::CurlTransport() {
     std::error_code error;
     for (fs::directory_iterator entry(ai::ai_dir(), error), end; !error && entry != end; entry.increment(error)) {
-        if (entry->path().filename().native().starts_with(BODY_PREFIX)) ::unlink(entry->path().c_str());
+        if (entry->path().filename().native().starts_with(BODY_PREFIX)) (void)file::remove(entry->path());
     }
 }
 

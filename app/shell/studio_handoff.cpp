@@ -144,8 +144,7 @@ void take_stored_carts(App& app) {
     if (!app.studio) return;
     for (CartRecord& record : std::exchange(app.studio->stored_carts, {})) {
         if (catalogue::is_builtin(record.id)) continue;
-        std::error_code ignored;
-        file::fs::remove(thumb_path(app.data, record.id), ignored);
+        (void)file::remove(thumb_path(app.data, record.id));
         put_into_catalogue(app, std::move(record));
     }
 }

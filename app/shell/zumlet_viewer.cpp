@@ -95,8 +95,7 @@ void poll_host(ZumletViewer& viewer) {
     viewer.idle = 0;
     viewer.status = *report ? **report : text::format("Failed: {}", report->error());
     if (!viewer.pending) return;
-    std::error_code ignored;
-    fs::remove(*viewer.pending, ignored);
+    (void)file::remove(*viewer.pending);
     viewer.pending.reset();
 }
 

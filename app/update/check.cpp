@@ -61,8 +61,7 @@ void check_worker(const fs::path& work_file, SharedOtaStatus& shared, std::span<
             newest = std::move(*found);
         }
     }
-    std::error_code ignored;
-    fs::remove(work_file, ignored);
+    (void)file::remove(work_file);
     for (const std::string& error : errors) std::fprintf(stderr, "[ota] check: %s\n", error.c_str());
 
     if (!newest) {

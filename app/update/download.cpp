@@ -28,7 +28,7 @@ constexpr uint32_t ZIP_SECONDS = 900;
 struct PartFile {
     const fs::path path;
 
-    ~PartFile() { ::unlink(path.c_str()); }
+    ~PartFile() { (void)file::remove(path); }
 };
 
 struct Unmap {

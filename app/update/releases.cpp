@@ -2,6 +2,7 @@
 
 #include "app/net/http.h"
 #include "app/net/identity.h"
+#include "engine/base/file.h"
 #include "version.h"
 
 #include <cstdlib>
@@ -101,8 +102,7 @@ Result<uint64_t> curl_download(std::string_view address, const fs::path& output,
                                uint32_t max_seconds, FunctionRef<void(uint64_t)> progress) {
     const std::optional<fs::path> program = http::find_curl();
     if (!program) return fail("No curl found");
-    std::error_code ignored;
-    fs::remove(output, ignored);
+    (void)file::remove(output);
     Result<Process> curl = Process::start(*program, {"-K", "-"}, Process::Output::ReadErrors);
     if (!curl) return fail("start curl: {}", curl.error());
     curl->send_input(download_settings(address, output, max_seconds));
@@ -111,7 +111,7 @@ Result<uint64_t> curl_download(std::string_view address, const fs::path& output,
     std::error_code missing; // which reading will explain
     const uint64_t size = fs::file_size(output, missing);
     if (status.success() || (!missing && size > max_size)) return missing ? 0 : size;
-    fs::remove(output, ignored);
+    (void)file::remove(output);
     return std::unexpected(explain_failure(curl->read_errors(), status));
 }
 

@@ -95,7 +95,7 @@ Result<> write_atomic(const fs::path& path, std::string_view bytes) {
     temporary.replace_extension(".tmp");
     Result<> done = write_flushed(temporary, bytes);
     if (done) done = replace(path, temporary);
-    if (!done) ::unlink(temporary.c_str());
+    if (!done) (void)file::remove(temporary);
     return done;
 }
 

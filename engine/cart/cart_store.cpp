@@ -85,7 +85,7 @@ Result<fs::path> save_file(const fs::path& folder, std::string_view name, std::s
         TRY(back_up(target, old, name));
     }
     if (const Result<> written = file::write_flushed(temporary, json); !written) {
-        fs::remove(temporary, error); // a full card needs the room
+        (void)file::remove(temporary); // a full card needs the room
         return fail("write {}: {}", temporary.string(), written.error());
     }
     if (const Result<> replaced = file::replace(target, temporary); !replaced) {
