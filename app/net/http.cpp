@@ -195,7 +195,10 @@ Result<ExitStatus> await_download(Process& curl, const fs::path& file, uint64_t 
         std::error_code missing; // so far
         const uint64_t size = fs::file_size(file, missing);
         if (!missing && size > max_size) curl.kill();
-        if (tick % TICKS_PER_REPORT == 0) progress(missing ? 0 : size);
+        if (tick % TICKS_PER_REPORT == 0) {
+            progress(missing ? 0 : size);
+            file::flush(file); // else a game that saves meanwhile would wait until the card has taken several MB
+        }
         std::this_thread::sleep_for(TICK);
     }
     return *status;

@@ -1,5 +1,6 @@
 #include "engine/base/file.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
@@ -11,6 +12,8 @@ namespace file {
 namespace {
 
 constexpr uint64_t MAX_READ = 16 << 20;
+constexpr size_t STEP = 32 << 10; // bytes
+constexpr unsigned WRITE_OUT = SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;
 
 std::unexpected<std::string> system_error(int error) { return std::unexpected<std::string>(std::strerror(error)); }
 
@@ -32,10 +35,12 @@ Result<> write_whole(const fs::path& path, std::string_view bytes, bool flush) {
     if (out.number < 0) return system_error(errno);
     const size_t size = bytes.size();
     while (!bytes.empty()) {
-        const ssize_t written = ::write(out.number, bytes.data(), bytes.size());
+        const ssize_t written = ::write(out.number, bytes.data(), std::min(bytes.size(), STEP));
         if (written < 0 && errno == EINTR) continue;
         if (written < 0) return system_error(errno);
         bytes.remove_prefix(static_cast<size_t>(written));
+        // A game that saves meanwhile would wait until the card has taken all of a large file.
+        if (!bytes.empty()) ::sync_file_range(out.number, 0, 0, WRITE_OUT);
     }
     if (::ftruncate(out.number, static_cast<off_t>(size)) != 0 && errno != EINVAL) return system_error(errno);
     if (flush) file::flush(path.parent_path());
