@@ -29,6 +29,16 @@ struct Descriptor {
 // and as soon as the system meets one, it lets nobody write to the card any more. So nothing here gives clusters away
 // before the entry has let go of them, and no entry is flushed before the table.
 
+// Cuts off what is left of an older text.
+Result<> set_size(int file, size_t size) {
+    struct stat before = {}, after = {};
+    ::fstat(file, &before);
+    if (::ftruncate(file, static_cast<off_t>(size)) != 0 && errno != EINVAL) return system_error(errno);
+    ::fstat(file, &after);
+    if (after.st_blocks < before.st_blocks) ::fsync(file); // the entry, and then the table that has its clusters back
+    return {};
+}
+
 Result<> write_whole(const fs::path& path, std::string_view bytes, bool flush) {
     // Without O_TRUNC, which gives the clusters away.
     Descriptor out{::open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666)};
@@ -42,7 +52,7 @@ Result<> write_whole(const fs::path& path, std::string_view bytes, bool flush) {
         // A game that saves meanwhile would wait until the card has taken all of a large file.
         if (!bytes.empty()) ::sync_file_range(out.number, 0, 0, WRITE_OUT);
     }
-    if (::ftruncate(out.number, static_cast<off_t>(size)) != 0 && errno != EINVAL) return system_error(errno);
+    TRY(set_size(out.number, size));
     if (flush) file::flush(path.parent_path());
     if (flush && ::fsync(out.number) != 0 && errno != EINVAL) return system_error(errno);
     // A full card may show only here.

@@ -56,7 +56,9 @@ TEST(File, AFailedAtomicWriteKeepsTheOldFile) {
     ASSERT_TRUE(file::write_atomic(folder / "free.txt", "new"));
     EXPECT_EQ(file::read(folder / "free.txt").value(), "new");
     EXPECT_FALSE(std::filesystem::exists(folder / "free.tmp"));
-    ASSERT_TRUE(file::write(folder / "free.txt", "x"));
-    EXPECT_EQ(file::read(folder / "free.txt").value(), "x"); // though it had more
+    for (const size_t size : {100'000, 1}) { // the longer one in several steps, and then nothing is left of it
+        ASSERT_TRUE(file::write(folder / "free.txt", std::string(size, 'x')));
+        EXPECT_EQ(file::read(folder / "free.txt").value(), std::string(size, 'x'));
+    }
     std::filesystem::remove_all(folder);
 }
