@@ -112,17 +112,19 @@ CellBlock make_block(uint32_t index, std::span<const float, LEVELS> linear) {
     return block;
 }
 
-// The same for every palette, and dear: worked out once.
+std::vector<CellBlock> make_blocks() {
+    std::array<float, LEVELS> linear;
+    for (uint32_t level = 0; level < LEVELS; ++level) {
+        linear[level] = srgb_to_linear(static_cast<float>((level * 255 + 15) / 31) * (1.0F / 255.0F));
+    }
+    std::vector<CellBlock> blocks(BLOCK_COUNT);
+    for_each_block([&](uint32_t block) { blocks[block] = make_block(block, linear); });
+    return blocks;
+}
+
+// The same for every palette, and dear: worked out once. Never destroyed: a loop may still be saved while the program ends.
 const std::vector<CellBlock>& cell_blocks() {
-    static const std::vector<CellBlock> blocks = [] {
-        std::array<float, LEVELS> linear;
-        for (uint32_t level = 0; level < LEVELS; ++level) {
-            linear[level] = srgb_to_linear(static_cast<float>((level * 255 + 15) / 31) * (1.0F / 255.0F));
-        }
-        std::vector<CellBlock> all(BLOCK_COUNT);
-        for_each_block([&](uint32_t block) { all[block] = make_block(block, linear); });
-        return all;
-    }();
+    static const auto& blocks = *new std::vector(make_blocks());
     return blocks;
 }
 

@@ -2,7 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
 #include <cmath>
+#include <cstdlib>
+#include <thread>
+
+#include <unistd.h>
 
 namespace {
 
@@ -57,6 +63,24 @@ TEST(CorePalette, DithersOnlyBetweenNearColours) {
 
     const CorePalette far = CorePalette::build(std::vector{0x000000U, 0xFFFFFFU});
     for (const PaletteMatch& match : far.nearest_table) ASSERT_EQ(match.mix, 0);
+}
+
+// As when the player switches off while a loop is being saved.
+[[noreturn]] void exit_while_building() {
+    alarm(20);
+    std::atexit([] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); }); // after static objects are gone
+    static std::atomic<bool> built;
+    std::thread([] {
+        for (;;) built = !CorePalette::build({}).rgb_colors.empty();
+    }).detach();
+    while (!built) std::this_thread::yield();
+    std::exit(0);
+}
+
+TEST(CorePalette, TheProgramEndsWhileOneIsBuilt) {
+    if (KEPLOW_EMULATED) GTEST_SKIP();
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(exit_while_building(), testing::ExitedWithCode(0), "");
 }
 
 TEST(CorePalette, MakesRampsBlendsAndMerges) {
