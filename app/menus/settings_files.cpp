@@ -244,7 +244,8 @@ fs::path app_dir() {
 std::optional<std::string> read_trimmed_file(const fs::path& path) {
     const Result<std::string> text = file::read_text(path);
     if (!text) return std::nullopt;
-    const std::string_view trimmed = text::trim(*text);
+    // A power cut can leave zeros where a longer text was.
+    const std::string_view trimmed = text::trim(std::string_view(*text).substr(0, text->find('\0')));
     if (trimmed.empty()) return std::nullopt;
     return std::string(trimmed);
 }

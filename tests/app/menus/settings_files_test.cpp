@@ -131,7 +131,7 @@ TEST_F(SettingsFiles, KeepTheSmallOnes) {
     EXPECT_EQ(app::load_ui_theme(data), 2U);
     put("ui_theme.txt", "4294967297");
     EXPECT_EQ(app::load_ui_theme(data), 0U);
-    put("games_view.txt", "grid\n");
+    put("games_view.txt", std::string_view("grid\n\0\0\0", 8)); // a power cut left these zeros of a longer word
     EXPECT_EQ(app::load_games_view(data), LibraryView::Grid);
     put("games_view.txt", "Grid");
     EXPECT_EQ(app::load_games_view(data), LibraryView::Enlarged);
