@@ -209,7 +209,7 @@ std::vector<std::string> delete_games(Games& games, std::span<const std::string>
 // --- Built-in games that the player removed ---
 
 std::vector<std::string> read_hidden_builtins(const fs::path& data) {
-    return app::read_nonempty_lines(file::read_text(hidden_list(data)).value_or(""));
+    return app::read_nonempty_lines(file::read(hidden_list(data)).value_or(""));
 }
 
 bool set_builtin_hidden(const fs::path& data, std::string_view id, bool hidden) {

@@ -216,7 +216,7 @@ void flush_settings(const fs::path& data) {
 }
 
 std::vector<std::string> load_favourites(const fs::path& data) {
-    return read_nonempty_lines(file::read_text(data / "favourites.txt").value_or(""));
+    return read_nonempty_lines(file::read(data / "favourites.txt").value_or(""));
 }
 
 bool save_favourites(const fs::path& data, std::span<const std::string> ids) {

@@ -142,10 +142,10 @@ TEST_F(Catalogue, RemembersHiddenGames) {
     for (const char* id : {"tarnwick", "grellmoor", "tarnwick"}) catalogue::set_builtin_hidden(data, id, true);
     EXPECT_EQ(file::read(list), "tarnwick\ngrellmoor");
 
-    put_file(list, " tarnwick \r\n\n grellmoor\ntarnwick\n");
-    EXPECT_EQ(catalogue::read_hidden_builtins(data), (Ids{"tarnwick", "grellmoor", "tarnwick"}));
+    put_file(list, " tarnwick \r\n\n grellmoor\ntarnwick\n\xFF"); // one bad byte loses no other line
+    EXPECT_EQ(catalogue::read_hidden_builtins(data), (Ids{"tarnwick", "grellmoor", "tarnwick", "\xFF"}));
     catalogue::set_builtin_hidden(data, "tarnwick", false);
-    EXPECT_EQ(file::read(list), "grellmoor");
+    EXPECT_EQ(file::read(list), "grellmoor\n\xFF");
 }
 
 TEST_F(Catalogue, AGameThatNobodyLooksAtHoldsNoScript) {

@@ -113,9 +113,9 @@ TEST_F(SettingsFiles, KeepTheSmallOnes) {
     app::save_games_view(data, LibraryView::List);
     EXPECT_EQ(content("games_view.txt"), "list"); // and nothing of what stood there
     EXPECT_EQ(app::load_games_view(data), LibraryView::List);
-    const std::vector<std::string> ids{"b", "a", "b"};
+    const std::vector<std::string> ids{"b", "a", "b\xFF"}; // one bad byte loses no other line
     app::save_favourites(data, ids);
-    EXPECT_EQ(content("favourites.txt"), "b\na\nb");
+    EXPECT_EQ(content("favourites.txt"), "b\na\nb\xFF");
     EXPECT_EQ(app::load_favourites(data), ids);
 
     for (const auto& [music, muted] : {std::pair{true, false}, {false, false}, {true, true}, {false, true}}) {
