@@ -15,6 +15,7 @@ constexpr MenuSound ROW_UP{ToneWave::Triangle, 440, 520, 0.03F, 0.05F};
 constexpr MenuSound ROW_DOWN{ToneWave::Triangle, 520, 440, 0.03F, 0.05F};
 constexpr MenuSound ENTER{ToneWave::Triangle, 560, 680, 0.03F, 0.06F};
 constexpr MenuSound CLOSE{ToneWave::Triangle, 500, 620, 0.04F, 0.06F};
+constexpr MenuSound DELETED{ToneWave::Triangle, 520, 260, 0.12F, 0.09F};
 
 } // namespace
 
@@ -191,6 +192,13 @@ void delete_marked_games(App& app) {
     const auto current = std::ranges::find(app.games, current_id, [](const auto& game) { return game->id(); });
     app.current = current == app.games.end() ? std::min(app.current, app.games.size() - 1)
                                              : static_cast<size_t>(current - app.games.begin());
+    if (deleted.size() < library.delete_marks->size() && app.games.size() > 1) { // the last game always stays
+        const std::string_view what = deleted.empty() ? "Nothing was" : "Not all were";
+        show_toast(app, text::format("{} deleted. Is the card full?", what), 3);
+        menu_sounds::play(app.synth, menu_sounds::FAILED);
+    } else {
+        menu_sounds::play(app.synth, DELETED);
+    }
     library.delete_marks.reset();
     library.delete_confirm_open = false;
 }
@@ -200,7 +208,6 @@ void delete_marked_games(App& app) {
 void update_delete_confirm(App& app, const Buttons& buttons) {
     if (buttons.pressed(&HeldButtons::a)) {
         delete_marked_games(app);
-        app.synth.push_tone(ToneWave::Triangle, 520, 260, 0.12F, 0.09F);
     } else if (buttons.pressed(&HeldButtons::b)) {
         app.library.delete_confirm_open = false;
     }

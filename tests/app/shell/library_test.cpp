@@ -126,6 +126,16 @@ TEST_F(Library, DeletesMarkedGamesAndKeepsTheSelection) {
     EXPECT_EQ(app.games.size(), 2U);
     EXPECT_TRUE(app.favourites.empty());
     EXPECT_FALSE(app.library.delete_marks || app.library.delete_confirm_open);
+    EXPECT_FALSE(app.toast);
+}
+
+TEST_F(Library, SaysWhenTheCardKeepsMarkedGames) {
+    file::fs::create_directories(folder / "carts/ant.json/stuck");
+    for (const std::string_view what : {"Not all were", "Nothing was"}) {
+        app.library.delete_marks = {"ant", "bee"};
+        press_all({&H::start, &H::a});
+        EXPECT_EQ(app.toast.value().text, text::format("{} deleted. Is the card full?", what));
+    }
 }
 
 TEST_F(Library, SurprisesWithAnyGame) {
