@@ -133,9 +133,9 @@ void draw_studio(App& app) {
 
 void finish_pairing(App& app) {
     constexpr size_t LONGEST = 54; // characters of a toast
-    if (!app.studio->pairing) return;
+    if (!app.studio->claimed_code) return;
     (void)studio::poll_server(*app.studio, app.synth);
-    if (app.studio->pairing) return;
+    if (app.studio->claimed_code) return;
     const std::string_view what = app.studio->identity.linked() ? "" : "Pairing failed: ";
     show_toast(app, text::ellipsize(text::format("{}{}", what, app.studio->notice), LONGEST), 3);
 }

@@ -63,7 +63,7 @@ void claim_pairing(StudioState& studio) {
     studio.code_refused = studio::request_busy(studio);
     if (studio.code_refused) return;
     studio.status = "Pairing..";
-    studio.pairing = true;
+    studio.claimed_code = studio.code_digits;
     device::detect_if_unknown(studio.device_profile, studio.platform);
     const DeviceProfile& device = studio.device_profile;
 

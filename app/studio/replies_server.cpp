@@ -120,6 +120,7 @@ void handle(StudioState& studio, reply::Paired reply, Synth& synth) {
     std::string notice = paired_as(reply.identity.handle) + " · you can rate games now";
     studio.identity = std::move(reply.identity);
     save_identity(studio, std::move(notice));
+    studio.code_refused = false; // another one isn't needed any more
     menu_sounds::play(synth, SUCCESS_TONE);
     studio.screen = studio.pair_to_reviews ? StudioScreen::GameReviews : StudioScreen::OnlineLibrary;
     studio.library_answered = false; // a refused code counted as an answer
@@ -339,7 +340,8 @@ std::optional<StudioExit> poll_server(StudioState& studio, Synth& synth) {
     std::optional<ServerReply> reply = studio.server_request.poll();
     if (studio.server_request.pending()) return std::nullopt;
     studio.downloading = false;
-    if (std::exchange(studio.pairing, false)) studio.code_refused = false; // pressed twice, but a code works once
+    const bool pressed_twice = std::exchange(studio.claimed_code, std::nullopt) == studio.code_digits;
+    if (pressed_twice) studio.code_refused = false; // else it was corrected, and the new one follows
     return handle_reply(studio, reply ? std::move(*reply) : reply::Failed{"share request stopped"}, synth);
 }
 

@@ -229,7 +229,8 @@ struct StudioState {
     // --- Pending calls ---
     ReplySlot<ServerReply> server_request; // every call that answers with a ServerReply: one at a time
     bool downloading = false;              // it fetches a game, which starts when it has come
-    bool pairing = false;                  // it claims a code, which works once: the answer counts wherever one is
+    // The code that it claims, which works once: the answer counts wherever the player is.
+    std::optional<std::array<uint8_t, 6>> claimed_code;
     ReplySlot<VersionsReply> versions_request;
     ReplySlot<VersionReply> version_request;
     ReplySlot<PlanCheckReply> plan_check_request;

@@ -122,13 +122,13 @@ TEST_F(ServerReplies, NoticesTheDeviceThatUsedTheCode) {
 }
 
 TEST_F(ServerReplies, GoesOnWhereThePairingWasNeeded) {
-    studio.back_to_app = true;
+    studio.back_to_app = studio.code_refused = true;
     receive(reply::Failed{"Wrong code"});
     receive(reply::Paired{mira()});
     EXPECT_FALSE(studio.library_answered); // so that it is asked for
     EXPECT_EQ(studio.notice, "Paired as Mira · you can rate games now");
     EXPECT_EQ(studio.screen, StudioScreen::OnlineLibrary);
-    EXPECT_FALSE(studio.back_to_app);
+    EXPECT_FALSE(studio.back_to_app || studio.code_refused);
     EXPECT_EQ(saved_identity(), mira());
     studio.pair_to_reviews = true;
     ShareIdentity nameless = mira();

@@ -134,15 +134,21 @@ TEST_F(StudioUpdate, SendsAPairingCodeThatHadToWait) {
     }
 }
 
-TEST_F(StudioUpdate, SendsAPairingCodeOnceForTwoPresses) {
+TEST_F(StudioUpdate, SendsAPairingCodeOnceForTwoPressesUnlessItWasCorrected) {
     studio.library_answered = true;
-    studio.screen = StudioScreen::PairThisHandheld;
-    make_busy();
-    studio.pairing = true;
-    press(&HeldButtons::start);
-    pending_call.send(reply::Failed{"No such code"});
-    update();
-    EXPECT_FALSE(studio.server_request.pending());
+    for (const bool corrected : {false, true}) {
+        const bool sent_again = asks_in([&] {
+            studio.screen = StudioScreen::PairThisHandheld;
+            press(&HeldButtons::start);
+            make_busy(); // the server is slow
+            if (corrected) press(&HeldButtons::up);
+            press(&HeldButtons::start);
+            fake_server().reset({});
+            pending_call.send(reply::Failed{"No such code"});
+            update();
+        });
+        EXPECT_EQ(sent_again, corrected);
+    }
 }
 
 TEST_F(StudioUpdate, SaysWhenAnythingElseCanBeTriedAgain) {
