@@ -116,11 +116,17 @@ void go_to(StudioState& studio, StudioScreen screen, uint32_t row) {
     studio.selection = row;
 }
 
+// What was said about the list before, such as a failure, doesn't hold for this one.
+void search(StudioState& studio) {
+    studio.notice.clear();
+    server::fetch_library_page(studio, 0);
+}
+
 // The list may still be that of the text which has been erased.
 void cancel_search(StudioState& studio) {
     studio.screen = StudioScreen::OnlineLibrary;
     const bool same = text::trim(studio.search_text) == studio.library_search;
-    if (!same || studio.library_failed) server::fetch_library_page(studio, 0);
+    if (!same || studio.library_failed) search(studio);
 }
 
 void cancel_idea(StudioState& studio) {
@@ -162,7 +168,7 @@ void commit_inspired_by(StudioState& studio, Synth&) {
 void commit_search(StudioState& studio, Synth&) {
     trim_text(studio.search_text);
     studio.screen = StudioScreen::OnlineLibrary;
-    server::fetch_library_page(studio, 0);
+    search(studio);
 }
 
 void commit_review(StudioState& studio, Synth&) {

@@ -23,6 +23,8 @@ void handle(StudioState& studio, reply::Failed reply, Synth& synth) {
     studio.library_failed |= reply.library_page;
     if (reply.library_page && studio.library_outdated) studio.library.clear(); // it would pass for what was found
     studio.reviews_failed |= reply.reviews;
+    const bool old = (reply.library_page && studio.library_refused) || (reply.reviews && studio.reviews_refused);
+    if (old) return; // the player wants another list by now, which follows
     studio.report_target.reset(); // its question gives way
     studio.notice = std::move(reply.text);
     menu_sounds::play(synth, ERROR_TONE);

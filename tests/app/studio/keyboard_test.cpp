@@ -193,6 +193,17 @@ TEST_F(Keyboard, ErasedSearchBringsTheWholeLibraryBack) {
     }
 }
 
+TEST_F(Keyboard, SearchForgetsAnErrorOfTheListBefore) {
+    for (const Button button : {START, B}) {
+        studio.library_search = "castle";
+        studio.notice = "No connection. Is Wi-Fi on?"; // it came while the player typed
+        open(TextField::Search);
+        press(button);
+        EXPECT_EQ(studio.notice, "");
+        EXPECT_TRUE(studio.wait_for_reply());
+    }
+}
+
 TEST_F(Keyboard, DroppedChangeLeadsBackToTheEditor) {
     studio.change_target = CreationEntry{};
     open(TextField::Idea);

@@ -320,6 +320,10 @@ TEST_F(ServerReplies, ShowsFailures) {
     EXPECT_TRUE(studio.library_failed);
     receive(reply::LibraryPage{});
     EXPECT_FALSE(studio.library_failed);
+    studio.library_refused = studio.reviews_refused = true; // the player wants other lists by now
+    receive(server::parse_library_page(0, std::unexpected("timeout")));
+    receive(server::parse_reviews("abcd", std::unexpected("timeout")));
+    EXPECT_EQ(studio.notice, "no route");
 
     studio.server_request.start(make_channel<ServerReply>().second);
     studio::poll_server(studio, synth);
