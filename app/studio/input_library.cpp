@@ -214,6 +214,7 @@ namespace {
 
 void rate(StudioState& studio, const CartSummary& game) {
     if (require_account(studio, "rate games") || request_busy(studio)) return;
+    studio.notice.clear(); // the answer to an earlier one may stand there
     studio.status = "Saving rating..";
     studio.server_request.start(server::post_review(studio.identity, game.id, studio.rating, ""));
 }

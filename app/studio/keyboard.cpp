@@ -174,6 +174,7 @@ void commit_search(StudioState& studio, Synth&) {
 void commit_review(StudioState& studio, Synth&) {
     studio.screen = StudioScreen::GameReviews;
     if (!studio.reviewed_game || request_busy(studio)) return;
+    studio.notice.clear(); // the answer to an earlier one may stand there
     studio.status = "Posting review..";
     studio.server_request.start(server::post_review(studio.identity, studio.reviewed_game->id, studio.rating,
                                                     text::trim(studio.review_text)));

@@ -274,7 +274,9 @@ TEST_F(StudioLibrary, RatesAndStars) {
     EXPECT_EQ(studio.rating, 1);
     press(LEFT);
     press(LEFT);
+    studio.notice = "Rating & review saved!"; // an earlier one
     EXPECT_EQ(call_of(R1), R"(/v1/carts/g0/reviews{"rating":4,"comment":""})");
+    EXPECT_EQ(studio.notice, "");
     EXPECT_EQ(call_of(Y), "/v1/carts/g0/star{}");
 
     studio.reviews.resize(2);

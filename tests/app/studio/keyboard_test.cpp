@@ -252,6 +252,7 @@ TEST_F(Keyboard, ReviewIsPosted) {
     open(TextField::Review, " Fun ");
     press(START);
     EXPECT_EQ(studio.status, "Posting review..");
+    EXPECT_EQ(studio.notice, "");
     EXPECT_EQ(studio.review_text, " Fun ");
     EXPECT_TRUE(studio.wait_for_reply());
     const HttpRequest request = fake_server().requests().at(0);
