@@ -32,6 +32,10 @@ std::optional<std::string> json_text::cloud_id(std::string_view json) {
     return cart ? cloud_id_of(*cart) : std::nullopt;
 }
 
+std::string json_text::without_cloud_keys(std::string_view json) {
+    return remove_key(remove_key(json, CLOUD_ID), UNSYNCED);
+}
+
 namespace server {
 
 // --- Calls ---

@@ -58,5 +58,7 @@ Result<> write_creation_file(const std::filesystem::path& carts_dir, std::string
 namespace json_text {
 
 std::optional<std::string> cloud_id(std::string_view json);
+// The creation without the two keys.
+std::string without_cloud_keys(std::string_view json);
 
 } // namespace json_text

@@ -127,9 +127,11 @@ constexpr float POLL_INTERVAL = 10; // seconds
 // It came as a cloud draft, or it was stored before and the claim got lost.
 bool is_on_device(StudioState& studio, const std::string& json) {
     scan_creations(studio);
+    const std::string plain = json_text::without_cloud_keys(json);
     const std::optional<std::string> cloud_id = json_text::cloud_id(json);
     return std::ranges::any_of(studio.creations, [&](const CreationEntry& entry) {
-        return entry.json == json || (cloud_id && json_text::cloud_id(entry.json) == cloud_id);
+        if (cloud_id && json_text::cloud_id(entry.json) == cloud_id) return true;
+        return json_text::without_cloud_keys(entry.json) == plain;
     });
 }
 

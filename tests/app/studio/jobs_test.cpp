@@ -102,7 +102,8 @@ TEST_F(Jobs, StoreAFinishedGameOnceAndClaimIt) {
     EXPECT_EQ(claim.url, "https://share.example/v1/ai/jobs/j%201/claim");
     EXPECT_EQ(claim.body, "{}");
 
-    // The claim got lost; and a second game has come as a draft already.
+    // The claim got lost, and the game went to the cloud; and a second one has come as a draft already.
+    put("ai-castle-run.json", R"({"type":"game","title":"Castle Run","cloud_id":"c","unsynced":true})");
     put("cloud-d.json", R"({"title":"Draft","cloud_id":"d"})");
     studio.notice.clear();
     receive({.jobs = {job("done", GAME), job("done", R"({"title":"Other","cloud_id":"d"})")}, .credits = {}});
