@@ -41,6 +41,8 @@ Result<CartRecord> load_stored_loop(const fs::path& path) {
     return record;
 }
 
+void log_line(std::string_view line) { std::fputs(text::format("[zumlets] {}\n", line).c_str(), stderr); }
+
 std::optional<std::string> tag_text(uint32_t choice) {
     return share_card::footer_lines(zumlet::TAG_CHOICES[choice], "");
 }
@@ -137,10 +139,16 @@ void ZumletViewer::load_loops() {
         if (Result<CartRecord> loop = cart::load_zumlet(text)) loops.push_back(std::move(*loop));
     }
     for (const fs::path& path : stored_loops(folder)) {
-        if (Result<CartRecord> loop = load_stored_loop(path)) {
-            add_or_replace(std::move(*loop));
-        } else {
-            std::fputs(text::format("[zumlets] skip {}: {}\n", path.string(), loop.error()).c_str(), stderr);
+        Result<CartRecord> loop = load_stored_loop(path);
+        if (!loop) {
+            log_line(text::format("skip {}: {}", path.string(), loop.error()));
+            continue;
+        }
+        const bool downloaded = !catalogue::play_code(loop->id).empty(); // it may be one of the program's own
+        const size_t before = loops.size();
+        const uint32_t place = add_or_replace(std::move(*loop));
+        if (loops.size() == before && !downloaded) {
+            log_line(text::format("{} replaces another {}", path.string(), loops[place].title));
         }
     }
     if (!loops.empty()) selected = std::min(selected, static_cast<uint32_t>(loops.size() - 1));

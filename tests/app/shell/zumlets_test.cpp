@@ -57,12 +57,17 @@ TEST_F(Zumlets, LoadsItsOwnLoopsAndStoredOnes) {
     ASSERT_TRUE(file::write(folder / "b.json", loop_text("Later")));
     ASSERT_TRUE(file::write(folder / "a.json", loop_text("Sooner")));
     ASSERT_TRUE(file::write(folder / "broken.json", "{"));
+    ASSERT_TRUE(file::write(folder / "later.json", loop_text("Later")));
     ASSERT_TRUE(file::write(folder / "notes.txt", loop_text("Notes")));
     ASSERT_TRUE(file::write(folder / "shared-abc.json", loop_text("Downloaded")));
     const std::string again = text::format("shared-{}.json", app::BUILTIN_LOOP_CODES[1].code);
     ASSERT_TRUE(file::write(folder / again, loop_text("Rain again")));
     viewer.selected = 99;
+    testing::internal::CaptureStderr();
     viewer.load_loops();
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_TRUE(log.contains("later.json replaces another Later")) << log;
+    EXPECT_FALSE(log.contains(again));
 
     std::vector<std::string> ids;
     for (const CartRecord& loop : viewer.loops) ids.push_back(loop.id);
