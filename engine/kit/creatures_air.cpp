@@ -80,19 +80,28 @@ void snake(const Creature& c) {
 
 namespace {
 
+// How much closer the points of a large sheet lie: less than a pixel apart, or the ground shows through.
+float closeness(const Creature& c) {
+    const Vec3 at = c.frame.at;
+    const float depth = c.context.project(at.x, at.y, at.z).depth;
+    const float pixels = c.frame.size * c.context.zoom * c.context.perspective_factor(depth);
+    return pixels > 10 ? std::fmin(pixels / 8, 16.0F) : 1.0F;
+}
+
 // A dome of points over a wavy hem. It doesn't turn: only the half that the camera sees is there.
 void draw_sheet(const Creature& c, float foot) {
-    constexpr float HEIGHT = 1.08F;
+    constexpr float HEIGHT = 1.08F, HEM = 0.16F;
     const Ramp ramp = cached_shade_ramp(c.colour);
     const Vec3 at = c.frame.at;
     const float size = c.frame.size;
-    for (float up = 0; up < HEIGHT; up += 0.055F) {
+    const float closer = closeness(c);
+    for (float up = 0; up < HEIGHT; up += 0.055F / closer) {
         const float part = up / HEIGHT;
         const float cube = part * part * part;
         const float radius = 0.34F * std::sqrt(1.0F - cube * cube);
-        const float step = 0.14F / (radius + 0.1F);
+        const float step = 0.14F / (radius + 0.1F) / closer;
         for (float angle = -1.0F; angle < 2.5561945F; angle += step) {
-            if (up <= 0.08F + 0.08F * std::sin(5.0F * angle + 5.0F * c.phase)) continue;
+            if (up <= HEM && up <= 0.08F + 0.08F * std::sin(5.0F * angle + 5.0F * c.phase)) continue;
             const float cosine = std::cos(angle), sine = std::sin(angle);
             const int shade = num::clamp(num::round_to_i32(2.6F + sine - 0.6F * cosine), 1, 4);
             c.context.plot_point(shade_of(ramp, shade), at.x + size * radius * cosine, at.y + size * radius * sine,

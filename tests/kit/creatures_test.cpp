@@ -77,6 +77,19 @@ TEST(Creatures, HoverAndCrawlWithoutWalking) {
     }
 }
 
+TEST(Creatures, TheGroundDoesNotShowThroughAGhost) {
+    for (const float size : {1.0F, 1.5F, 3.0F, 8.0F}) {
+        const auto context = paint(CreatureKind::ghost, {.size = size});
+        const int row = num::to_i32(context->project(0, 0, 0.85F * size).y); // between its hem and its dome
+        int edges = 0;
+        for (int x = 1; x < FRAME_WIDTH; ++x) {
+            const auto is_drawn = [&](int at) { return context->frame_depth.at(at, row) >= EMPTY_BELOW; };
+            if (is_drawn(x) != is_drawn(x - 1)) ++edges;
+        }
+        EXPECT_EQ(edges, 2) << size;
+    }
+}
+
 TEST(Creatures, ASmallBirdKeepsTheInkTagAndIsCharged) {
     RenderContext context(0, 0, 0);
     context.ink_tag = 0x80112233;
