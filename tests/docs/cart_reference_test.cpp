@@ -345,6 +345,12 @@ TEST(CartCheck, NamesThePlaceOfAMistakeInAScript) {
          "the kit has its own \"sign\", which is called instead"},
         {R"("kit": true, "levels": [{}, {"script": "function update(dt)\nchoice({'Bread'}, 1, 10, 10) end"}])",
          "levels[1]: script: in the kit's \"choice\": ui_rect: expected finite number at 3"},
+        {R"("script": "function draw(t) end")", "nobody calls the function \"draw\""},
+        {R"("levels": [{}, {"goal": {"kind": "survive", "text": "Hold out"}}])",
+         "levels[1]: goal.text: the console says \"Survive for 45 seconds\" instead"},
+        {R"("interiors": [{}, {}, {}, {}, {"title": "Attic"}])", "interiors: only the first 4 count"},
+        {R"("entities": [{}, {}, {}, {}, {}, {}, {}, {}, {"look": "coin"}])", "entities: only the first 8 count"},
+        {R"("rules": ["a", "b", "c", "d", "e", "f"])", "rules: only the first 5 count"},
         {R"("type": "loop", "scene": {"script": ["x = 1", "y = 2"]})",
          "scene.script: one text, not a list of lines"},
     };

@@ -102,6 +102,14 @@ bool is_idle_on_purpose(const JsonEntry& entry, std::string_view path) {
     return entry.value.text() == "none" || (path.empty() && cart::is_one_of(text::lower(entry.key), OTHER_KEYS));
 }
 
+// Behind the last that the reader takes of a list.
+bool is_left_out(const ReaderWatch& watch, const JsonValue& item) {
+    if (item.text().empty() && item.entries().empty()) return false;
+    const auto asked = watch.objects.find(&item);
+    if (asked == watch.objects.end()) return !watch.forms.contains(&item);
+    return asked->second.size() == 1 && asked->second.contains("role"); // a unit makes a battle wherever it stands
+}
+
 void find_misread(const ReaderWatch& watch, const JsonValue& value, const std::string& path, Complaints& complaints) {
     const auto asked = watch.objects.find(&value);
     for (const JsonEntry& entry : value.entries()) {
@@ -126,6 +134,10 @@ void find_misread(const ReaderWatch& watch, const JsonValue& value, const std::s
     for (size_t i = 0; i < value.items().size(); ++i) {
         const JsonValue& item = value.items()[i];
         const std::string here = text::format("{}[{}]", path, i);
+        if (i > 0 && is_left_out(watch, item)) {
+            complaints.push_back(text::format("{}: only the first {} count", path, i));
+            break;
+        }
         const std::string_view wrong = wrong_form(watch, item);
         if (!wrong.empty()) complaints.push_back(text::format("{}: {}", here, wrong));
         find_misread(watch, item, here, complaints);
@@ -188,6 +200,13 @@ void find_idle_doors(const CartRecord& record, Complaints& complaints) {
     }
 }
 
+// Only a goal that a script decides is said in the author's words.
+void find_unseen_goal(const JsonValue& stage, const CartRecord& record, Complaints& complaints) {
+    const bool has_text = !json::get(json::get(stage, "goal"), "text").text().empty();
+    if (!has_text || cart::goal_text(record) == record.goal_text) return;
+    complaints.push_back(text::format("goal.text: the console says \"{}\" instead", cart::goal_text(record)));
+}
+
 // --- Scripts ---
 
 // Without the kit's.
@@ -226,12 +245,11 @@ struct ScriptNames {
 };
 
 // "updaet" is no error, but nobody calls it.
-void find_idle_functions(std::string_view script, Complaints& complaints) {
-    constexpr std::string_view CALLED_BY_CONSOLE = "start update bake draw";
+void find_idle_functions(std::string_view script, std::string_view called_by_console, Complaints& complaints) {
     const ScriptNames names(tokens_of(script));
     for (const std::string& name : names.made) {
         if (names.called.contains(name) || names.held.contains(name)) continue;
-        if (cart::is_one_of(name, CALLED_BY_CONSOLE)) continue;
+        if (cart::is_one_of(name, called_by_console)) continue;
         complaints.push_back(text::format("nobody calls the function \"{}\"", name));
     }
 }
@@ -395,6 +413,7 @@ void check_levels(const JsonValue& cart, const CartRecord& record, int frames, C
         const JsonValue level = with_scripts_of(cart, json::at(json::get(cart, "levels"), i));
         Complaints found;
         find_idle_rules(record.levels[i], found);
+        find_unseen_goal(level, record.levels[i], found);
         check_stage(level, record, found);
         play(level, record.levels[i], frames, found);
         for (const std::string& complaint : found) {
@@ -420,13 +439,15 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
     find_gaps(*json, "", false, complaints);
     find_idle_rules(record, complaints);
     find_idle_doors(record, complaints);
+    find_unseen_goal(*json, record, complaints);
     if (record.scene && !record.loop && !record.custom) {
         complaints.emplace_back("scene: hides a game's player and entities; it belongs into a \"loop\"");
     }
-    find_idle_functions(scripts_of_all_stages(*json), complaints);
+    const bool draws = record.custom || std::ranges::any_of(record.levels, &CartRecord::custom);
+    find_idle_functions(scripts_of_all_stages(*json), draws ? "start update bake draw" : "start update", complaints);
     check_stage(*json, record, complaints);
     const std::string_view scene_script = json::get(json::get(*json, "scene"), "script").text();
-    find_idle_functions(scene_script, complaints);
+    find_idle_functions(scene_script, "bake draw", complaints);
     check_script(scene_script, false, complaints);
     Result<CartRecord> loaded = record.loop ? cart::load_zumlet(text) : cart::load_cart(text);
     if (!loaded) {
