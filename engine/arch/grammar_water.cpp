@@ -233,7 +233,7 @@ bool leads_over(const Ford& ford, const Ford& next) {
            spatial::distance_to_segment(next.at, ford.at - end, ford.at + end) < BRIDGE_WIDTH;
 }
 
-// Where two waters meet, a path's bridge over one doesn't end in the other: it leads over both, in place of the other's.
+// Where two waters meet, a path's bridge over one doesn't end in the other: it leads over both, and the other's goes.
 void join_fords(std::vector<Bed>& beds) {
     for (Bed& bed : beds) {
         for (Ford& ford : bed.fords) {

@@ -317,6 +317,12 @@ std::vector<Vec2> reached_around(const WalkGrid& grid, Vec2 goal) {
 
 bool goal_reached(const WalkGrid& grid, Vec2 goal) { return !reached_around(grid, goal).empty(); }
 
+bool is_at_door(std::span<const CartProp> props, Vec2 at) {
+    return std::ranges::any_of(props, [&](const CartProp& prop) {
+        return prop.kind == PropKind::doorway && spatial::distance(prop.at(), at) < 1.8F;
+    });
+}
+
 // --- Opening the way ---
 
 namespace {
@@ -484,16 +490,11 @@ Vec2 free_start(const CartRecord& cart, std::span<const CartProp> own_props, std
     if (can_stand(surroundings, start) && std::ranges::none_of(stretches, is_nook_around_start)) return start;
     std::vector<size_t> mainland = *std::ranges::max_element(stretches, {}, &std::vector<size_t>::size);
     std::ranges::sort(mainland);
-    const auto at_door = [&](Vec2 place) { // one would go in at once
-        return std::ranges::any_of(generated, [&](const CartProp& prop) {
-            return prop.kind == PropKind::doorway && distance({prop.x, prop.y}, place) < 1.8F;
-        });
-    };
     Vec2 best = start;
     float least = std::numeric_limits<float>::max();
     for (const size_t cell : mainland) {
         const Vec2 center = grid.center(cell);
-        if (distance(center, start) >= least || at_door(center)) continue;
+        if (distance(center, start) >= least || is_at_door(generated, center)) continue;
         least = distance(center, start);
         best = center;
     }

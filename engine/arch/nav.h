@@ -29,6 +29,8 @@ bool is_reached(const WalkGrid& grid, Vec2 at);
 // The middles of the goal's cell and those beside it, where a way leads to them.
 std::vector<Vec2> reached_around(const WalkGrid& grid, Vec2 goal);
 bool goal_reached(const WalkGrid& grid, Vec2 goal);
+// Whoever comes there goes in.
+bool is_at_door(std::span<const CartProp> props, Vec2 at);
 
 // The stretches of ground between which no way leads. Nooks of a few cells don't count.
 struct GroundPieces {

@@ -1,6 +1,7 @@
 #include "engine/cart/stage/stage.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/stage/touch.h"
 
 #include <algorithm>
 #include <array>
@@ -185,7 +186,7 @@ StageState swing_hits(CartGame& game, const Buttons& buttons, Synth& synth) {
         const float distance = length(actor.at - game.player.at);
         const CartEntity entity = game.record.entities[actor.entity];
         StageState state = StageState::GoesOn;
-        if (entity.role == EntityRole::foe && distance < 2.1F) {
+        if (entity.role == EntityRole::foe && distance < SWING_REACH) {
             state = defeat_actor(game, i, synth);
         } else if (entity.role == EntityRole::ball && distance < 2 && actor.flight.progress > 0.3F &&
                    !actor.flight.struck) {

@@ -20,6 +20,10 @@ bool player_walks(const CartRecord& record) {
            !record.loop;
 }
 
+bool can_stand(const CartRecord& record, Vec2 at) {
+    return in_arena(record, at, BODY) && !is_blocked(record, at, BODY);
+}
+
 // Neither a planned town nor heights: the houses, trees and rocks on it leave wide ways, with few corners cut off.
 bool is_open_ground(const CartRecord& record) {
     return !record.world && record.terrain.plateaus.empty() && record.terrain.hills.empty();
@@ -40,7 +44,14 @@ std::unique_ptr<WalkGrid> find_ways(const CartRecord& record) {
     return std::make_unique<WalkGrid>(nav::build_walk_grid(without_water, props, {}, record.player.at()));
 }
 
-// A free spot at some distance from where the player starts.
+// At some distance from where the player starts.
+bool is_free_start(const CartGame& game, Vec2 at) {
+    const CartRecord& record = game.record;
+    return in_arena(record, at, 0.8F) && !is_blocked(record, at, 0.6F) &&
+           length(Vec2{at.x - record.player.x, at.y - depth_of(record, record.player.y)}) >= APART &&
+           a_way_leads_to(game, at);
+}
+
 Vec3 random_start(CartGame& game) {
     const CartRecord& record = game.record;
     const float half_w = record.arena.half_w;
@@ -48,11 +59,7 @@ Vec3 random_start(CartGame& game) {
     for (int i = 0; i < 60; ++i) {
         const float x = (1 - half_w) + ((half_w - 1) - (1 - half_w)) * game.rng.unit();
         const float y = depth_of(record, (1 - half_h) + ((half_h - 1) - (1 - half_h)) * game.rng.unit());
-        if (in_arena(record, {x, y}, 0.8F) && !is_blocked(record, {x, y}, 0.6F) &&
-            length(Vec2{x - record.player.x, y - depth_of(record, record.player.y)}) >= APART &&
-            a_way_leads_to(game, {x, y})) {
-            return {x, y, 0};
-        }
+        if (is_free_start(game, {x, y})) return {x, y, 0};
     }
     const Vec2 spot = spot_for_want_of_any(game);
     return {spot.x, spot.y, 0};
@@ -113,9 +120,7 @@ Vec3 place_on_street(const CartGame& game, const CartEntity& entity, Vec3 spot) 
 Vec2 free_start(const CartRecord& record) {
     constexpr float REACH = 12;
     if (!player_walks(record)) return record.player.at();
-    return nearest_place(record.player.at(), REACH, [&](Vec2 at) {
-        return in_arena(record, at, BODY) && !is_blocked(record, at, BODY);
-    });
+    return nearest_place(record.player.at(), REACH, [&](Vec2 at) { return can_stand(record, at); });
 }
 
 // Whether somebody who goes straight from one place to the other touches what lies there.
@@ -130,14 +135,76 @@ bool gets_hold_of(const CartRecord& record, Vec2 from, Vec2 thing) {
     return true;
 }
 
+// Whether the player gets there from one of the cells around it. A tree on the cell's middle cuts nothing off, but one
+// between the cells does.
+bool comes_near(const CartGame& game, Vec2 at) {
+    return std::ranges::any_of(nav::reached_around(*game.ways, at),
+                               [&](Vec2 beside) { return gets_hold_of(game.record, beside, at); });
+}
+
+// --- What an author put where nobody gets hold of it ---
+
+// Whether the stage asks for it, or it is there to be taken. Loot and foes on a roof aren't.
+bool is_sought(const CartGame& game, const Actor& actor) {
+    const CartRecord& stage = goal_record(game);
+    const bool on_roof = actor.height - ground_height(game, actor.at) > TOUCH_HEIGHT;
+    switch (game.record.entities[actor.entity].role) {
+    case EntityRole::pickup: return !on_roof;
+    case EntityRole::foe: return !on_roof && stage.goal_kind == GoalKind::defeat && goal_ends_stage(stage);
+    case EntityRole::goal: return stage.goal_kind == GoalKind::reach || stage.mode == CartMode::heist;
+    default: return false;
+    }
+}
+
+// Whether a house, a wall or the like hides whoever is in it.
+bool hides(const CartRecord& record, Vec2 at) {
+    constexpr float HEAD = 1.5F;
+    return std::ranges::any_of(record.props, [&](const CartProp& prop) {
+        const Vec2 half = object_half_extents(prop) + Vec2{BODY, BODY};
+        return prop.solid && prop.h > HEAD && std::fabs(at.x - prop.x) < half.x && std::fabs(at.y - prop.y) < half.y;
+    });
+}
+
+// How near the player has to come to get hold of it.
+float reach_of(const CartGame& game, const Actor& actor) {
+    const CartRecord& record = game.record;
+    const CartEntity& entity = record.entities[actor.entity];
+    const float touch = touch_radius(entity, false);
+    if (entity.role != EntityRole::foe) {
+        return is_blocked(record, actor.at, 0) ? std::fmax(touch, REACH_ONTO_THINGS) : touch;
+    }
+    if (hides(record, actor.at)) return touch; // a stroke would go through the wall, but who would know?
+    switch (record.player.action) {
+    case PlayerAction::swing: return SWING_REACH;
+    case PlayerAction::shoot: return entity.size + 0.8F; // bolts end at what it stands in
+    default: return touch;
+    }
+}
+
+bool is_in_reach(const CartGame& game, const Actor& actor) {
+    const CartRecord& record = game.record;
+    if (can_stand(record, actor.at)) return true;
+    return find_place(actor.at, reach_of(game, actor), [&](Vec2 at) {
+        return can_stand(record, at) && (!record.world || comes_near(game, at)); // behind a town's houses there are nooks
+    }).has_value();
+}
+
+// Authors put the treasure into the tent and "Home" into the house, and who plans a town doesn't see where its houses
+// and canals will stand. What a script may bring to the player, or the player to it, stays.
+void bring_into_reach(CartGame& game) {
+    const CartRecord& record = game.record;
+    const bool is_up_to_script = record.script.contains("move_to") || record.script.contains("set_player");
+    if (!game.ways || !player_walks(record) || is_up_to_script) return;
+    for (Actor& actor : game.actors) {
+        if (is_sought(game, actor) && !is_in_reach(game, actor)) wait_beside(game, actor, can_stand);
+    }
+}
+
 } // namespace
 
 bool a_way_leads_to(const CartGame& game, Vec2 at) {
     if (!game.ways) return true;
-    if (!is_open_ground(game.record)) return nav::is_reached(*game.ways, at);
-    // A tree on the cell's middle cuts nothing off, but one between the cells does.
-    return std::ranges::any_of(nav::reached_around(*game.ways, at),
-                               [&](Vec2 beside) { return gets_hold_of(game.record, beside, at); });
+    return is_open_ground(game.record) ? comes_near(game, at) : nav::is_reached(*game.ways, at);
 }
 
 Vec2 spot_for_want_of_any(const CartGame& game) {
@@ -174,6 +241,24 @@ void place_actors(CartGame& game) {
             game.actors.push_back(make_actor(game, i, {spot.x, spot.y}, height));
         }
     }
+    bring_into_reach(game);
+}
+
+void wait_beside(const CartGame& game, Actor& actor, bool (*is_free)(const CartRecord&, Vec2)) {
+    constexpr float FARTHEST = 16;
+    const CartRecord& record = game.record;
+    const auto can_wait = [&](Vec2 at) {
+        const auto is_there = [&](const Actor& other) { return &other != &actor && length(other.at - at) < 1; };
+        return is_free(record, at) && is_free_start(game, at) && !nav::is_at_door(record.props, at) &&
+               std::ranges::none_of(game.actors, is_there);
+    };
+    const auto is_seen = [&](Vec2 at) { // there is nothing between it and the viewer
+        constexpr float STEPS[] = {1, 2, 3};
+        return std::ranges::none_of(STEPS, [&](float step) { return hides(record, at + Vec2{step, step}); });
+    };
+    auto place = find_place(actor.at, FARTHEST, [&](Vec2 at) { return can_wait(at) && is_seen(at); });
+    if (!place) place = find_place(actor.at, FARTHEST, can_wait);
+    if (place) settle(game, actor, *place);
 }
 
 void settle(const CartGame& game, Actor& actor, Vec2 at) {

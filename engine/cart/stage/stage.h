@@ -43,8 +43,12 @@ bool a_way_leads_to(const CartGame& game, Vec2 at);
 // Where chance finds no free spot: the middle. In a town or among heights it may lie in a house or on a rock, so there
 // it is the nearest place that a way leads to, some steps from the start.
 Vec2 spot_for_want_of_any(const CartGame& game);
-// The actors of every entity definition, behind those that are there.
+// The actors of every entity definition, behind those that are there. What the player has to get, but couldn't in the
+// house or water where its author put it, waits beside.
 void place_actors(CartGame& game);
+// Lets an actor wait for the player at the nearest free place that a way leads to; where one sees it if there is such a
+// place, and not at a door, which takes whoever comes.
+void wait_beside(const CartGame& game, Actor& actor, bool (*is_free)(const CartRecord&, Vec2));
 
 // --- Ground and collision (collision.cpp) ---
 
@@ -59,12 +63,13 @@ bool in_arena(const CartRecord& record, Vec2 at, float margin);
 bool is_blocked(const CartRecord& record, Vec2 at, float radius);
 bool is_on_bridge(const CartRecord& record, Vec2 at);
 Moved move_with_collision(const CartGame& game, Vec2 at, Vec2 way, float radius);
-// The nearest place that `is_free`, at most `reach` away; `wanted` itself where there is none.
+// The nearest place that `is_free`, at most `reach` away.
 template <class IsFree>
-Vec2 nearest_place(Vec2 wanted, float reach, IsFree is_free) {
+std::optional<Vec2> find_place(Vec2 wanted, float reach, IsFree is_free) {
+    constexpr float STEP = 0.2F;
     if (is_free(wanted)) return wanted;
-    for (int ring = 1; 0.2F * static_cast<float>(ring) <= reach; ++ring) {
-        const float radius = 0.2F * static_cast<float>(ring);
+    for (int ring = 1; STEP * static_cast<float>(ring - 1) < reach; ++ring) {
+        const float radius = std::fmin(STEP * static_cast<float>(ring), reach);
         const int places = std::max(16, num::to_i32(math::TURN * radius));
         for (int i = 0; i < places; ++i) {
             const float angle = static_cast<float>(i) * math::PI / (static_cast<float>(places) / 2);
@@ -72,7 +77,12 @@ Vec2 nearest_place(Vec2 wanted, float reach, IsFree is_free) {
             if (is_free(place)) return place;
         }
     }
-    return wanted;
+    return std::nullopt;
+}
+// The same; `wanted` itself where there is none.
+template <class IsFree>
+Vec2 nearest_place(Vec2 wanted, float reach, IsFree is_free) {
+    return find_place(wanted, reach, is_free).value_or(wanted);
 }
 // Whether the water of a planned town's river is less than `reach` away. Straight canals are ponds, and those are props.
 bool is_near_river(const CartRecord& record, Vec2 at, float reach);

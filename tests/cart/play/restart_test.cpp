@@ -112,6 +112,37 @@ TEST(CartStart, NobodyStartsInWhatStandsThere) {
     }
 }
 
+TEST(CartStart, WhatTheAuthorPutIntoAHouseWaitsBesideItInSight) {
+    const CartGame game = start(R"({"auto_scene": false, "player": {"x": -8, "y": 5}, "entities": [{"count": 2, "at": [[0, 0], [0, 0]]},
+        {"role": "goal", "at": [[0, 0, 3]]}], "goal": {"kind": "reach"}, "interiors": [{}],
+        "props": [{"kind": "house", "w": 6, "d": 4}, {"kind": "doorway", "y": 2.2}]})");
+    for (size_t i = 0; i < 3; ++i) {
+        const Actor& actor = game.actors.at(i);
+        EXPECT_TRUE(actor.at.x > 3 || actor.at.y > 2) << i;
+        EXPECT_EQ(actor.height, 0) << i;
+        EXPECT_GT(length(actor.at - Vec2{0, 2.2F}), 1.35F) << "who takes it goes in";
+        EXPECT_GT(length(actor.at - game.actors.at((i + 1) % 3).at), 0.9F) << i;
+    }
+}
+
+TEST(CartStart, OnlyWhatNobodyGetsHoldOfIsMoved) {
+    for (const std::string_view stays : {
+             R"("entities": [{"at": [[0, 0, 3]]}])", // on the roof
+             R"("entities": [{"at": [[0, 1.4]]}])",  // in its wall
+             R"("entities": [{"role": "npc", "at": [[0, 0]]}])",
+             R"("entities": [{"role": "foe", "at": [[0, 0]]}])", // nobody has to defeat it
+             R"("entities": [{"role": "foe", "at": [[0, -5]]}], "goal": {"kind": "defeat"})",
+             R"("entities": [{"role": "goal", "at": [[0, 0]]}], "goal": {"kind": "survive"})",
+             R"("entities": [{"at": [[0, 0]]}], "script": "function update() move_to(0, px(), py()) end")",
+             R"("entities": [{"at": [[0, 0]]}], "script": "function update() set_player(0, 0) end")",
+         }) {
+        const CartGame game = start(text::format(R"({{"auto_scene": false, "player": {{"x": -8, "y": 5, "action": "swing"}},
+            "props": [{{"kind": "house", "w": 5, "d": 4}}, {{"kind": "fountain", "y": -5}}], {}}})", stays));
+        EXPECT_EQ(game.actors.at(0).at.x, 0) << stays;
+        EXPECT_LT(game.actors.at(0).at.y, 1.5F) << stays;
+    }
+}
+
 TEST(CartStart, NobodyBlinksOnWhenTheGameIsOver) {
     CartGame game = start("{}");
     game.player.hurt_timer = 1;

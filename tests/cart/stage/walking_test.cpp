@@ -219,6 +219,21 @@ TEST(TownWalk, LeadsEverywhereInThePresets) {
     }
 }
 
+TEST(Walk, LeadsToWhatAnAuthorPutWhereAHouseOrWaterIs) {
+    std::string places;
+    for (int i = 0; i < 24; ++i) text::append(places, "{}[{}, {}]", i > 0 ? ", " : "", i % 6 * 8 - 20, i / 6 * 8 - 13);
+    constexpr std::string_view GROUNDS[] = {
+        R"("world": {"preset": "fort"})", R"("world": {"preset": "canal_town"})", R"("world": {"preset": "monastery"})",
+        R"("props": [{"kind": "house", "x": 4, "y": 3}, {"kind": "tent", "x": -12, "y": -5}, {"kind": "tower", "x": 20, "y": 3},
+                     {"kind": "windmill", "x": -4, "y": 11}, {"kind": "mountain", "x": 12, "y": -5}])"};
+    for (const std::string_view ground : GROUNDS) {
+        for (const auto& [role, goal] : {std::pair("pickup", "survive"), {"goal", "reach"}, {"foe", "defeat"}}) {
+            EXPECT_EQ(find_lost(text::format(R"({{"arena": {{"half_w": 24, "half_h": 16}}, {}, "goal": {{"kind": "{}"}},
+                "entities": [{{"role": "{}", "at": [{}]}}]}})", ground, goal, role, places)), "") << ground << role;
+        }
+    }
+}
+
 TEST(TownWalk, LeadsIntoTheKeepOfAFoeWhoHasToBeDefeated) {
     EXPECT_EQ(find_lost(R"({"arena": {"half_w": 24, "half_h": 16}, "goal": {"kind": "defeat"},
         "world": {"enclosures": [{"x0": -8, "y0": -10, "x1": 8, "y1": 2}]},
