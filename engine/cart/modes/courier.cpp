@@ -18,6 +18,10 @@ constexpr float BOARDING_REACH = 2.6F;
 constexpr float SEATED = -0.32F; // the rower's height above the ground
 constexpr float BOOST = 1.7F;
 
+// How near a recipient has to be.
+constexpr float REACH_ON_FOOT = 2;
+constexpr float REACH_AFLOAT = 2.5F;
+
 float distance_to(const CartGame& game, Vec2 at) { return length(at - game.player.at); }
 
 void place_player(CartGame& game, Vec2 at) {
@@ -196,11 +200,17 @@ StageState deliver(CartGame& game, const Actor& recipient, Synth& synth) {
     return StageState::GoesOn;
 }
 
+// Whether anybody could give them a parcel there.
+bool can_be_met(const CartRecord& record, Vec2 at) {
+    return cart::find_place(at, REACH_ON_FOOT, [&](Vec2 place) { return can_walk_ashore(record, place); }) ||
+           cart::find_place(at, REACH_AFLOAT, [&](Vec2 place) { return !boat_blocked(record, place); });
+}
+
 StageState hand_over(CartGame& game, Synth& synth) {
     const CourierState& state = game.courier_state;
     if (state.parcel_kind != NO_PARCEL && state.delivery_target) {
         const Actor& recipient = game.actors.at(*state.delivery_target);
-        const float reach = state.boat_on_foot ? 2.0F : 2.5F;
+        const float reach = state.boat_on_foot ? REACH_ON_FOOT : REACH_AFLOAT;
         if (distance_to(game, recipient.at) < reach) return deliver(game, recipient, synth);
     } else if (distance_to(game, state.depot) < 2.8F) {
         pick_next_delivery(game);
@@ -248,6 +258,16 @@ void start_afloat(CartRecord& record) {
     });
     record.player.x = start.x;
     record.player.y = start.y;
+}
+
+void let_recipients_wait_ashore(CartGame& game) {
+    for (Actor& actor : game.actors) {
+        const std::vector<Vec3>& places = game.record.entities[actor.entity].positions;
+        const bool is_placed = std::ranges::any_of(
+            places, [&](const Vec3& place) { return place.x == actor.at.x && place.y == actor.at.y; });
+        const bool stays = is_placed ? can_be_met(game.record, actor.at) : can_walk_ashore(game.record, actor.at);
+        if (is_recipient(game, actor) && !stays) cart::wait_beside(game, actor, can_walk_ashore);
+    }
 }
 
 void pick_next_delivery(CartGame& game) {

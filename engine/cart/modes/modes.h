@@ -24,6 +24,9 @@ StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& s
                                 float camera_sin);
 // Who rows starts on the water that is nearest to the author's place.
 void start_afloat(CartRecord& record);
+// Those whom nobody could give a parcel, deep inside a house, and those whom chance put onto the water. Who was put there by
+// the author may sit in a boat.
+void let_recipients_wait_ashore(CartGame& game);
 void pick_next_delivery(CartGame& game);
 bool can_walk_ashore(const CartRecord& record, Vec2 at);
 std::optional<Vec2> find_landing_spot(const CartGame& game, Vec2 at);

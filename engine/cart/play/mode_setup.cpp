@@ -61,6 +61,7 @@ void set_up_courier(CartGame& game) {
     state.boat.x = state.depot.x = game.record.player.x;
     state.boat.y = state.depot.y = game.record.player.y;
     game.courier_state = state;
+    modes::let_recipients_wait_ashore(game);
     modes::pick_next_delivery(game);
 }
 
