@@ -47,12 +47,12 @@ void start_game(Game& game, RenderContext& context, bool shown) {
 } // namespace
 
 void load_game(Game& game, RenderContext& context, Synth& synth, const fs::path& data, bool shown) {
-    synth.play_game_music(game.music_mood());
     const auto start = std::chrono::steady_clock::now();
     start_game(game, context, shown);
     if (game.has_save_game()) load_save(game, context, data);
     const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - start;
     log_line("[perf] game={} bake_ms={:.2}", game.id(), taken.count());
+    synth.play_game_music(game.music_mood()); // of its first stage, not of the one in which it was left
 }
 
 bool save_game(Game& game, const fs::path& data) {

@@ -103,6 +103,7 @@ void update_playing(App& app, const Buttons& buttons, float dt) {
         app.pause_question.reset();
     } else {
         game.update(app.ctx, buttons, app.synth, dt);
+        if (game.music_mood() != app.synth.music.mood) app.synth.play_game_music(game.music_mood()); // a new stage
     }
 }
 

@@ -91,7 +91,7 @@ public:
     const std::vector<std::string>& tags() const override { return tags_; }
     const std::vector<std::string>& help_lines() const override { return help_lines_; }
     RenderEngine render_engine() const override { return record.engine; }
-    MusicMood music_mood() const override { return record.music; }
+    MusicMood music_mood() const override { return stages[stage].music; } // not that of a room
     CameraParams camera_params() const override { return {12, 1.05F, -0.32F}; }
     void reset(RenderContext& context) override;
     void start_over(RenderContext& context) override;

@@ -1,5 +1,5 @@
-// What every playable game answers to: carts and the native games. The shell launches a game with music_mood, reset
-// and (when there is a save) read_save, and then calls update and render once for each frame.
+// What every playable game answers to: carts and the native games. The shell launches a game with reset, (when there is
+// a save) read_save and music_mood, and then calls update and render once for each frame.
 #pragma once
 
 #include "engine/figure/outfit.h"
@@ -103,7 +103,7 @@ public:
     virtual const std::string& subtitle() const = 0;
     virtual const std::vector<std::string>& tags() const = 0;
     virtual RenderEngine render_engine() const = 0;
-    virtual MusicMood music_mood() const = 0;
+    virtual MusicMood music_mood() const = 0; // a stage may bring another one
     virtual const std::vector<std::string>& help_lines() const = 0;
     virtual CameraParams camera_params() const = 0;
 

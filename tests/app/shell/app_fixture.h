@@ -22,6 +22,7 @@ struct FakeGame : Game {
     bool keeps_records = true; // the card takes them
     bool long_run = false;
     SelectOwner owner = SelectOwner::Shell;
+    MusicMood mood = MusicMood::Quest;
     PauseMenu menu;
     PauseReply reply;
     std::string chosen; // the ids of the rows that were chosen
@@ -32,7 +33,7 @@ struct FakeGame : Game {
     const std::string& subtitle() const override { return none_; }
     const std::vector<std::string>& tags() const override { return nothing_; }
     RenderEngine render_engine() const override { return {}; }
-    MusicMood music_mood() const override { return MusicMood::Quest; }
+    MusicMood music_mood() const override { return mood; }
     const std::vector<std::string>& help_lines() const override { return nothing_; }
     CameraParams camera_params() const override { return {}; }
     void reset(RenderContext&) override {

@@ -52,6 +52,17 @@ TEST_F(Launch, GoesOnFromTheSave) {
     EXPECT_TRUE(fs::exists(save));
 }
 
+TEST_F(Launch, PlaysTheTuneOfTheFirstStage) {
+    game.stages.push_back(game.stages[0]);
+    game.stages[1].music = MusicMood::Heist;
+    game.record = game.stages[game.stage = 1]; // there it was left
+    load();
+    EXPECT_EQ(synth.music.mood, MusicMood::Waltz);
+
+    game.record.music = MusicMood::Battle; // a room's
+    EXPECT_EQ(game.music_mood(), MusicMood::Waltz);
+}
+
 TEST_F(Launch, KeepsASaveThatDoesNotLoad) {
     const fs::path kept = save.parent_path() / "savegame.bad";
     fs::create_directories(save.parent_path());

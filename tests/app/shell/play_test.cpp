@@ -52,6 +52,12 @@ TEST_F(Play, ShowsTheLoadingScreenForAMomentInAnotherStyle) {
     EXPECT_EQ(LOADING_STYLE, -1);
 }
 
+TEST_F(Play, PlaysTheTuneOfEachStageThatBegins) {
+    game(0).mood = MusicMood::Waltz;
+    wait();
+    EXPECT_EQ(app.synth.music.mood, MusicMood::Waltz);
+}
+
 TEST_F(Play, ForgetsTheSaveOnlyForARestart) {
     choose(PauseAction::Restart);
     EXPECT_EQ(app.mode, AppMode::Launching);
