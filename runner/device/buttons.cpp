@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 
 #include <fcntl.h>
 #include <linux/input-event-codes.h>
@@ -54,28 +53,25 @@ int open_buttons() {
     return ::open(path, O_RDONLY | O_NONBLOCK | O_CLOEXEC);
 }
 
-// A button that went down and up again since the last frame, as the game was busy, still counts: it is up one frame later.
+// A press is seen however busy the game was: if the button is up again by now, it is down for one frame, and if it was down
+// in the frame before, it is up for one first.
 void poll_buttons(int device, HeldButtons& held) {
     if (device < 0) return;
-    static HeldButtons up_later;
-    for (const Key& key : KEYS) {
-        if (std::exchange(up_later.*key.button, false)) held.*key.button = false;
-    }
-    HeldButtons went_down;
+    static HeldButtons down;    // as the last event left them
+    static HeldButtons waiting; // those with a press that no frame has seen yet
     InputEvent event;
     while (::read(device, &event, sizeof event) == sizeof event) {
+        if (event.type == EV_SYN && event.code == SYN_DROPPED) down = waiting = {}; // some were let go unseen
         if (event.type != EV_KEY) continue;
         const auto key = std::ranges::find(KEYS, event.code, &Key::code);
         if (key == KEYS.end()) continue;
-        if (event.value != 0) {
-            went_down.*key->button = went_down.*key->button || !(held.*key->button);
-            held.*key->button = true;
-            up_later.*key->button = false;
-        } else if (went_down.*key->button) {
-            up_later.*key->button = true;
-        } else {
-            held.*key->button = false;
-        }
+        if (event.value == 1) waiting.*key->button = true;
+        down.*key->button = event.value != 0;
+    }
+    for (const Key& key : KEYS) {
+        const bool is_seen = waiting.*key.button && !(held.*key.button);
+        held.*key.button = is_seen || (down.*key.button && !(waiting.*key.button));
+        if (is_seen) waiting.*key.button = false;
     }
 }
 

@@ -56,6 +56,12 @@ TEST_F(EventPipe, DrivesTheButtons) {
     send(29, 1, 4); // nor is a scan code
     EXPECT_EQ(poll(), "a start "); // a short press counts
     EXPECT_EQ(poll(), "a ");
+    send(57, 0); // let go and pressed again within one frame
+    send(57, 1);
+    EXPECT_EQ(poll(), "");
+    EXPECT_EQ(poll(), "a ");
+    send(3, 0, 0); // the kernel's queue ran over
+    EXPECT_EQ(poll(), "");
 }
 
 TEST_F(EventPipe, KnowsEveryKey) {
