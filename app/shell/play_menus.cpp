@@ -32,6 +32,11 @@ bool is_confirmed(App& app, PauseAction action, std::string_view question) {
     return false;
 }
 
+// A press on the selected row. Where it would be the answer to a question, the second half of a double press is none.
+bool is_chosen(const App& app, const Buttons& buttons) {
+    return app.pause_question ? buttons.answers(&HeldButtons::a) : buttons.pressed(&HeldButtons::a);
+}
+
 // The question is gone when the player looks at another row.
 void move_menu_row(App& app, uint32_t& row, uint32_t rows, const Buttons& buttons) {
     const uint32_t before = row;
@@ -71,8 +76,8 @@ std::string_view save_before(App& app, PauseAction action) {
 
 namespace {
 
-std::optional<PauseInput> pause_input(const Buttons& buttons) {
-    if (buttons.pressed(&HeldButtons::a)) return PauseInput::A;
+std::optional<PauseInput> pause_input(const App& app, const Buttons& buttons) {
+    if (is_chosen(app, buttons)) return PauseInput::A;
     if (buttons.pressed(&HeldButtons::left)) return PauseInput::Left;
     if (buttons.pressed(&HeldButtons::right)) return PauseInput::Right;
     if (buttons.pressed(&HeldButtons::x)) return PauseInput::X;
@@ -123,7 +128,7 @@ void update_game_menu(App& app, const Buttons& buttons, float dt) {
     const uint32_t rows = std::max(static_cast<uint32_t>(menu.items.size()) + menu.close_row, 1U);
     app.game_menu_row = std::min(app.game_menu_row, rows - 1);
     move_menu_row(app, app.game_menu_row, rows, buttons);
-    if (const std::optional<PauseInput> input = pause_input(buttons)) choose_item(app, menu, *input);
+    if (const std::optional<PauseInput> input = pause_input(app, buttons)) choose_item(app, menu, *input);
 
     constexpr uint8_t LIVE = 1;
     if (app.game_menu_open && menu.live == LIVE) current_game(app).update(app.ctx, {}, app.synth, dt);
@@ -192,7 +197,7 @@ void update_pause_menu(App& app, const Buttons& buttons) {
     const auto rows = static_cast<uint32_t>(items.size());
     app.pause_row = std::min(app.pause_row, rows - 1);
     move_menu_row(app, app.pause_row, rows, buttons);
-    if (buttons.pressed(&HeldButtons::a)) carry_out(app, items[app.pause_row].action);
+    if (is_chosen(app, buttons)) carry_out(app, items[app.pause_row].action);
 }
 
 void draw_pause_menu(App& app) {

@@ -68,7 +68,9 @@ void update_update_screen(App& app, const Buttons& buttons) {
         ota.rolled_back.reset();
         return;
     }
-    if (!any_pressed(buttons, {&HeldButtons::a, &HeldButtons::start})) return;
+    const bool asks = !app.restart_question.empty();
+    const auto chosen = [&](Button button) { return asks ? buttons.answers(button) : buttons.pressed(button); };
+    if (!chosen(&HeldButtons::a) && !chosen(&HeldButtons::start)) return;
     constexpr float UNSEEN = 1; // seconds in which a press was meant for the menu below
     if (ota.update_announced && ota.trial_clock - ota.announced_at < UNSEEN) return;
 

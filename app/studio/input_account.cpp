@@ -81,6 +81,7 @@ void unpair_on_second_press(StudioState& studio, const StudioInput& input) {
         studio.notice = "Unpair this handheld? Press X again";
         return;
     }
+    if (!input.buttons.answers(&HeldButtons::x)) return;
     play_move(input);
     if (request_busy(studio)) return;
     studio.report_target.reset();

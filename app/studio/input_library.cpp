@@ -138,7 +138,7 @@ void remix(StudioState& studio, const CartSummary& game, Synth& synth) {
 }
 
 // The first press asks, the second one on the same game reports it.
-void report(StudioState& studio, const CartSummary& game) {
+void report(StudioState& studio, const CartSummary& game, const Buttons& buttons) {
     const bool is_known = studio.identity.linked() || !studio.identity.handle.empty();
     if (studio.identity.secret.empty() || !is_known) {
         studio.notice = studio.creation_enabled() ? "Sign in or share a game first before reporting"
@@ -146,7 +146,7 @@ void report(StudioState& studio, const CartSummary& game) {
     } else if (studio.report_target != game.id) {
         studio.report_target = game.id;
         studio.notice = text::format("Report \"{}\"? Press SELECT again", text::ellipsize(game.title, 19));
-    } else if (!request_busy(studio)) {
+    } else if (buttons.answers(&HeldButtons::select) && !request_busy(studio)) {
         studio.reported_id = game.id;
         studio.report_target.reset();
         studio.notice.clear(); // the question is answered
@@ -162,7 +162,7 @@ StudioExit input_entry(StudioState& studio, const StudioInput& input) {
         menu_sounds::play(input.synth, menu_sounds::MOVE_UP);
         server::fetch_reviews(studio, game);
     }
-    if (input.pressed(&HeldButtons::select)) report(studio, game);
+    if (input.pressed(&HeldButtons::select)) report(studio, game, input.buttons);
     return {};
 }
 

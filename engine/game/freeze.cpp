@@ -7,5 +7,5 @@ Buttons through_freeze(const std::optional<Buttons>& frozen, const Buttons& butt
         return frozen->held.*named.button == buttons.previous.*named.button;
     };
     const bool goes_on = frozen && std::ranges::all_of(BUTTON_NAMES, held_then);
-    return {buttons.held, goes_on ? frozen->previous : buttons.previous};
+    return {buttons.held, goes_on ? frozen->previous : buttons.previous, buttons.hasty};
 }

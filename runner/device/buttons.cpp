@@ -75,4 +75,14 @@ void poll_buttons(int device, HeldButtons& held) {
     }
 }
 
+void find_hasty_presses(Buttons& buttons, float dt) {
+    constexpr float HASTY = 0.3F; // seconds since the last press
+    static std::array<float, KEYS.size()> left{};
+    for (size_t i = 0; i < KEYS.size(); ++i) {
+        const bool pressed = buttons.pressed(KEYS[i].button);
+        buttons.hasty.*KEYS[i].button = pressed && left[i] > 0;
+        left[i] = pressed ? HASTY : std::max(left[i] - dt, 0.0F);
+    }
+}
+
 } // namespace miyoo

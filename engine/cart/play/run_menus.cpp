@@ -241,8 +241,7 @@ void retry_run(CartGame& game) {
 
 void build_menu_input(CartGame& game, const Buttons& buttons, Synth& synth) {
     RogueRun& run = game.survivor_run;
-    const bool leaves = buttons.pressed(&HeldButtons::x);
-    if (leaves && !run.message_before_asking) {
+    if (buttons.pressed(&HeldButtons::x) && !run.message_before_asking) {
         run.message_before_asking = std::exchange(game.message, "X again: end this run and go back to camp");
         move_sound(synth);
         return;
@@ -256,7 +255,7 @@ void build_menu_input(CartGame& game, const Buttons& buttons, Synth& synth) {
         move_sound(synth);
         return;
     }
-    if (leaves) {
+    if (buttons.answers(&HeldButtons::x)) {
         run.build_menu = false;
         restart_run(game);
         move_sound(synth);

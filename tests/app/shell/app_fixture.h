@@ -93,5 +93,10 @@ struct AppFixture : testing::Test {
         buttons.held.*button = true;
         return app.step(buttons, dt);
     }
+    AppStepResult press_again_at_once(Button button) {
+        Buttons buttons;
+        buttons.held.*button = buttons.hasty.*button = true;
+        return app.step(buttons, 0.016F);
+    }
     AppStepResult wait(float dt = 0.016F) { return app.step({}, dt); }
 };

@@ -78,6 +78,7 @@ TEST_F(Play, AsksBeforeASaveIsLost) {
         press(&H::up); // the question is gone
         EXPECT_TRUE(app.pause_message.empty());
         press(&H::a);
+        press_again_at_once(&H::a);
         EXPECT_EQ(app.mode, AppMode::Playing) << id;
         press(&H::a);
         EXPECT_EQ(app.mode, AppMode::Launching) << id;
@@ -127,6 +128,7 @@ TEST_F(Play, TheGamesOwnMenuAsksAsWell) {
         for (int i = 0; i < 2; ++i) { // the question is forgotten with the menu
             press(&H::select);
             press(&H::a);
+            press_again_at_once(&H::a);
             EXPECT_TRUE(app.game_menu_open);
             wait(9); // the question stays as long as it counts
             EXPECT_TRUE(shows(app.ctx.frame_colour, 46, 151, "Give up this game? Press A again", ui::BLUE));

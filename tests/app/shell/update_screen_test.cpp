@@ -107,6 +107,7 @@ TEST_F(UpdateScreen, RestartsOnlyWhenTheGameIsSaved) {
     EXPECT_FALSE(asks("Save error! A again quits unsaved"));
     ota().update_screen_open = true;
     EXPECT_FALSE(press(&HeldButtons::a).quit);
+    EXPECT_FALSE(press_again_at_once(&HeldButtons::a).quit);
     EXPECT_TRUE(press(&HeldButtons::a).quit); // the player insists
 
     file::fs::remove(folder);

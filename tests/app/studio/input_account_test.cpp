@@ -23,9 +23,10 @@ struct StudioAccount : testing::Test {
     }
     ~StudioAccount() override { file::fs::remove_all(folder); }
 
-    StudioExit press(studio::InputHandler handle, Button button) {
+    StudioExit press(studio::InputHandler handle, Button button, bool hastily = false) {
         Buttons buttons;
         buttons.held.*button = true;
+        buttons.hasty.*button = hastily;
         return handle(studio, {buttons, synth, 0.05F});
     }
     // The one request that an action sent.
@@ -160,6 +161,7 @@ TEST_F(StudioAccount, UnpairsOnTheSecondPress) {
     press(studio::input_pair_handheld, UP);
     EXPECT_FALSE(studio.report_target);
     press(studio::input_pair_handheld, X);
+    press(studio::input_pair_handheld, X, true);
     EXPECT_EQ(studio.report_target, "d2");
 
     studio.keep_busy();

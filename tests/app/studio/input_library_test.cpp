@@ -41,9 +41,10 @@ struct StudioLibrary : testing::Test {
             studio.library[i].title = text::format("Game {}", i);
         }
     }
-    StudioExit press(Button button) {
+    StudioExit press(Button button, bool hastily = false) {
         Buttons buttons;
         buttons.held.*button = true;
+        buttons.hasty.*button = hastily;
         const studio::StudioInput input{buttons, synth, 0.03F};
         return studio.screen == StudioScreen::GameReviews ? studio::input_reviews(studio, input)
                                                           : studio::input_library(studio, input);
@@ -205,6 +206,7 @@ TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
     EXPECT_EQ(call_of(SELECT), "");
     studio.library_cursor = 1;
     EXPECT_EQ(call_of(SELECT), "");
+    press(SELECT, true);
     EXPECT_EQ(studio.notice, "Report \"Game 1\"? Press SELECT again");
     studio.keep_busy();
     press(SELECT);

@@ -19,7 +19,8 @@ struct Event {
 
 struct EventPipe : testing::Test {
     int ends[2];
-    HeldButtons held;
+    Buttons buttons;
+    HeldButtons& held = buttons.held;
 
     EventPipe() { EXPECT_EQ(::pipe2(ends, O_NONBLOCK), 0); }
     ~EventPipe() override {
@@ -37,6 +38,13 @@ struct EventPipe : testing::Test {
             if (held.*button) names += std::string(name) + " ";
         }
         return names;
+    }
+    // A frame of the console, and whether A was pressed in it, and pressed as an answer.
+    std::pair<bool, bool> a_in_frame(float dt = 0.02F) {
+        buttons.previous = held;
+        poll();
+        miyoo::find_hasty_presses(buttons, dt);
+        return {buttons.pressed(&HeldButtons::a), buttons.answers(&HeldButtons::a)};
     }
 };
 
@@ -61,6 +69,25 @@ TEST_F(EventPipe, DrivesTheButtons) {
     EXPECT_EQ(poll(), "");
     EXPECT_EQ(poll(), "a ");
     send(3, 0, 0); // the kernel's queue ran over
+    EXPECT_EQ(poll(), "");
+}
+
+TEST_F(EventPipe, TakesNoDoublePressForAnAnswer) {
+    constexpr std::pair NOTHING{false, false}, PRESSED{true, false}, ANSWERED{true, true};
+    a_in_frame(1);
+    send(57, 1);
+    EXPECT_EQ(a_in_frame(), ANSWERED);
+    send(57, 0); // while that frame was saving
+    send(57, 1);
+    EXPECT_EQ(a_in_frame(), NOTHING);
+    EXPECT_EQ(a_in_frame(), PRESSED);
+    for (const auto& [pause, expected] : {std::pair{0.2F, PRESSED}, {0.2F, PRESSED}, {0.3F, ANSWERED}}) {
+        send(57, 0);
+        a_in_frame(pause);
+        send(57, 1);
+        EXPECT_EQ(a_in_frame(), expected) << pause;
+    }
+    send(57, 0);
     EXPECT_EQ(poll(), "");
 }
 
