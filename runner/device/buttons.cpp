@@ -75,6 +75,10 @@ void poll_buttons(int device, HeldButtons& held) {
     }
 }
 
+void skip_presses(int device, HeldButtons& held) {
+    for (int poll = 0; poll < 2; ++poll) poll_buttons(device, held); // a press may be seen one frame late
+}
+
 void find_hasty_presses(Buttons& buttons, float dt) {
     constexpr float HASTY = 0.3F; // seconds since the last press
     static std::array<float, KEYS.size()> left{};

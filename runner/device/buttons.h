@@ -9,6 +9,8 @@ namespace miyoo {
 int open_buttons();
 // Brings the held buttons up to date with everything that has happened since the last call.
 void poll_buttons(int device, HeldButtons& held);
+// The same, but the presses since then count for nothing.
+void skip_presses(int device, HeldButtons& held);
 // Tells which presses are hasty, after each poll. `dt`: seconds of play since the last one. However long a frame saves, it
 // is a short one here, for nobody reads meanwhile what its press has asked.
 void find_hasty_presses(Buttons& buttons, float dt);

@@ -1,6 +1,6 @@
 #include "runner/device/device_loop.h"
 
-#include "app/shell/app.h"
+#include "app/shell/screens.h"
 #include "engine/base/file.h"
 #include "engine/render/load_progress.h"
 #include "runner/device/audio.h"
@@ -83,10 +83,17 @@ private:
     uint64_t present_us_ = 0;
 };
 
+// Whether the step has loaded the game that is played, or its next stage: nobody has seen it yet.
+bool has_loaded(const App& app, AppMode before, Clock::duration step) {
+    constexpr auto LOADING = std::chrono::milliseconds(500); // no frame of play takes so long
+    return app.mode == AppMode::Playing && !app::is_covered(app) && (before != AppMode::Playing || step > LOADING);
+}
+
 // Until the App wants to quit, the handheld is switched off, or so many frames are made.
 void run_frames(App& app, MiyooDevice& device, std::optional<uint64_t> limit) {
     PerformanceReport report;
     Buttons buttons;
+    miyoo::skip_presses(device.buttons, buttons.held); // there was no picture yet
     Clock::time_point previous = Clock::now();
     for (uint64_t frame = 0; !limit || frame < *limit; ++frame) {
         if (switched_off) return app.switch_off();
@@ -98,6 +105,7 @@ void run_frames(App& app, MiyooDevice& device, std::optional<uint64_t> limit) {
         const float dt = std::min(since_previous.count(), LONGEST_STEP);
         miyoo::find_hasty_presses(buttons, dt);
 
+        const AppMode mode_before = app.mode;
         const Clock::time_point step_start = Clock::now();
         const AppStepResult step = app.step(buttons, dt);
         if (step.quit) return;
@@ -106,6 +114,7 @@ void run_frames(App& app, MiyooDevice& device, std::optional<uint64_t> limit) {
         miyoo::present_frame(device.mailbox, app.ctx.frame_colour, step.full_screen);
         miyoo::sync_audio(device.audio, app.synth);
         report.add_frame(step_end - step_start, Clock::now() - step_end, app);
+        if (has_loaded(app, mode_before, step_end - step_start)) miyoo::skip_presses(device.buttons, buttons.held);
 
         std::this_thread::sleep_until(start + step.frame_period);
     }

@@ -72,6 +72,19 @@ TEST_F(EventPipe, DrivesTheButtons) {
     EXPECT_EQ(poll(), "");
 }
 
+TEST_F(EventPipe, SkipsWhatWasPressedWhileNobodySawTheGame) {
+    send(57, 1);
+    EXPECT_EQ(poll(), "a ");
+    for (const int32_t value : {0, 1, 0, 1}) send(57, value);
+    send(103, 1);
+    miyoo::skip_presses(ends[0], held);
+    for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(a_in_frame(), std::pair(false, false));
+    EXPECT_TRUE(held.a && held.up);
+    send(103, 0);
+    send(57, 0);
+    EXPECT_EQ(poll(), "");
+}
+
 TEST_F(EventPipe, TakesNoDoublePressForAnAnswer) {
     constexpr std::pair NOTHING{false, false}, PRESSED{true, false}, ANSWERED{true, true};
     a_in_frame(1);
