@@ -284,7 +284,7 @@ void camp_input(CartGame& game, const Buttons& buttons, Synth& synth) {
 
 void draft_input(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     // They open in the middle of a fight, whose presses choose nothing.
-    constexpr float UNSEEN = 0.4F; // seconds
+    constexpr float UNSEEN = 1; // second
     float& time = game.wave_state.chooser_time;
     if (std::exchange(time, time + dt) < UNSEEN) return;
     if (game.record.wave_mode == WaveMode::survivor) {

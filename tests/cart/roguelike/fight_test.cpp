@@ -92,7 +92,7 @@ TEST(SurvivorFight, HeroesClearAWaveAndTakeACard) {
         EXPECT_EQ(game.defeated, 4U) << hero;
         frame({.a = true});
         EXPECT_EQ(game.phase, CartPhase::Draft) << hero; // that was meant for a foe
-        for (int i = 0; i < 12; ++i) frame({});
+        for (int i = 0; i < 30; ++i) frame({});
         frame({.a = true});
         EXPECT_EQ(game.phase, CartPhase::Play) << hero;
         EXPECT_EQ(game.wave, 2U) << hero;
