@@ -51,9 +51,10 @@ bool tells_save_error(const App& app) { return app.pause_message.starts_with(SAV
 
 // Both give false while the player hasn't answered.
 bool restart(App& app) {
-    const Game& game = current_game(app);
+    Game& game = current_game(app);
     const bool gives_up = game.is_autosaved() || game.has_unsaved_run();
     if (!is_confirmed(app, PauseAction::Restart, gives_up ? GIVE_UP : "")) return false;
+    (void)save_game(game, app.data); // a cart remembers on, also when the handheld is switched off now
     launch(app, false);
     return true;
 }

@@ -62,6 +62,7 @@ TEST_F(Play, ForgetsTheSaveOnlyForARestart) {
     choose(PauseAction::Restart);
     EXPECT_EQ(app.mode, AppMode::Launching);
     EXPECT_FALSE(app.launch_resume || app.pause_open);
+    EXPECT_TRUE(saved()); // the handheld may be switched off now
     wait(1);
     wait();
     EXPECT_EQ(app.mode, AppMode::Playing);
