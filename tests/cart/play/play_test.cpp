@@ -65,6 +65,39 @@ TEST(CartPlay, AGiftOfTheConsolesIsLootButNoPartOfTheGoal) {
     }
 }
 
+TEST(CartPlay, FoesMoveAsTheirWordSays) {
+    struct Case {
+        std::string_view move;
+        float from; // the player
+        bool nearer, farther;
+    };
+    for (const Case& c : {Case{"still", 4, false, false},
+                          {"chase", 4, true, false},
+                          {"flee", 4, false, true},
+                          {"flee", 6, false, false},
+                          {"flank", 4, true, false},
+                          {"charge", 6, true, false},
+                          {"shoot", 8, true, false},
+                          {"shoot", 3, false, true}}) {
+        Session session(
+            text::format(R"({{"player": {{"x": 0, "y": 0}}, "auto_scene": false, "decor": "none", "entities":
+            [{{"role": "foe", "move": "{}", "speed": 2, "count": 1, "at": [[{}, 0]]}}]}})",
+                         c.move, c.from));
+        session.run(45);
+        const float distance = length(session.game.actors[0].at);
+        EXPECT_EQ(distance < c.from - 0.2F, c.nearer) << c.move << " " << distance;
+        EXPECT_EQ(distance > c.from + 0.2F, c.farther) << c.move << " " << distance;
+    }
+}
+
+TEST(CartPlay, AShootersBoltsHurt) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "decor": "none",
+        "entities": [{"role": "foe", "move": "shoot", "speed": 1, "count": 1, "at": [[6, 0]]}]})");
+    const uint32_t lives = session.game.lives;
+    session.run(150);
+    EXPECT_LT(session.game.lives, lives);
+}
+
 TEST(CartPlay, AStompDefeatsAndATouchHurts) {
     const char* cart = R"({"player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "defeat", "target": 2},
         "auto_scene": false, "entities": [{"name": "Slime", "role": "foe", "move": "still", "at": [[0.4, 0]]}]})";
