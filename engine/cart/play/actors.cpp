@@ -199,6 +199,7 @@ Moved slip_past(const Step& step, Vec2 way, float radius, Moved moved) {
 
 void move(Step& step, Vec2 direction) {
     Actor& actor = step.actor;
+    const bool keeps_height = step.entity.role == EntityRole::npc && is_on_roof(step.game, actor);
     const float radius = 0.6F * step.entity.size;
     const Vec2 way = direction * (step.speed * step.dt);
     Moved moved = move_with_collision(step.game, actor.at, way, radius);
@@ -212,7 +213,7 @@ void move(Step& step, Vec2 direction) {
     actor.at = moved.at;
     walk_step(actor, step.dt, velocity, std::fmax(step.speed, 1.0F));
     actor.facing = std::atan2(direction.y, direction.x);
-    if (step.entity.role == EntityRole::npc && actor.height > 1.5F) return;
+    if (keeps_height) return;
     actor.height += (ground_height(step.game, actor.at) - actor.height) * eased(16, step.dt);
 }
 

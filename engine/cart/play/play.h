@@ -31,6 +31,10 @@ StageState update_projectiles(CartGame& game, Synth& synth, float dt);
 
 // --- Actors (actors.cpp) ---
 
+// Or on a balcony. Plateaus and bridges are ground.
+inline bool is_on_roof(const CartGame& game, const Actor& actor) {
+    return actor.height - ground_height(game, actor.at) >= 1.5F;
+}
 StageState update_actors(CartGame& game, Synth& synth, float dt);
 
 // --- Script (script_api.cpp, creative.cpp) ---

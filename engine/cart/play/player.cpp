@@ -172,8 +172,8 @@ const CartEntity* somebody_near(const CartGame& game) {
         const CartEntity& entity = game.record.entities[actor.entity];
         const float dx = actor.at.x - game.player.at.x;
         const float dy = actor.at.y - game.player.at.y;
-        if (actor.alive && entity.role == EntityRole::npc && actor.height < 1.5F && dx * dx + dy * dy < 3.2F)
-            return &entity;
+        const bool is_near = actor.alive && entity.role == EntityRole::npc && dx * dx + dy * dy < 3.2F;
+        if (is_near && !is_on_roof(game, actor)) return &entity;
     }
     return nullptr;
 }

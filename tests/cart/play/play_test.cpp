@@ -124,6 +124,20 @@ TEST(CartPlay, AnExitReachedInTheMiddleOfAFrameStartsTheNextStageWhole) {
     session.run(10);
 }
 
+TEST(CartPlay, VillagersSpeakOnHeightsButNotFromRoofs) {
+    constexpr std::string_view PLATEAU =
+        R"("engine": "voxel_world", "terrain": {"plateaus": [{"min": [-9, -6], "max": [9, 6], "h": 2}]})";
+    for (const auto& [place, height, speaks] : {std::tuple(PLATEAU, 0, true),
+                                                {R"("custom_biome": "sky_orchard")", 0, true},
+                                                {R"("auto_scene": false)", 3, false}}) {
+        Session session(text::format(R"({{{}, "player": {{"x": 0, "y": 3}},
+            "entities": [{{"name": "Nan", "role": "npc", "at": [[0.6, 3, {}]]}}]}})",
+                                     place, height));
+        session.run(1, A);
+        EXPECT_EQ(session.game.say_box.has_value(), speaks) << place;
+    }
+}
+
 TEST(CartPlay, TheSpeechBoxStopsTheWorldUntilItIsClosed) {
     Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [
         {"name": "Ada", "role": "npc", "at": [[1, 0]], "say": "Good morning"}, {"name": "Gem", "at": [[5, 0]]}]})");
