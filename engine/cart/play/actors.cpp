@@ -197,12 +197,27 @@ Moved slip_past(const Step& step, Vec2 way, float radius, Moved moved) {
     return moved;
 }
 
+// How much room there is where an actor was put down: close to a lamp, a wall or an edge it draws in its elbows, or it
+// would never get away from there.
+float room_around(const CartRecord& record, Vec2 at, float radius) {
+    for (float room = radius; room > 0; room -= 0.1F) {
+        if (in_arena(record, at, room) && !is_blocked(record, at, room)) return room;
+    }
+    return radius;
+}
+
 void move(Step& step, Vec2 direction) {
     Actor& actor = step.actor;
-    const bool keeps_height = step.entity.role == EntityRole::npc && is_on_roof(step.game, actor);
-    const float radius = 0.6F * step.entity.size;
+    const bool is_villager = step.entity.role == EntityRole::npc;
+    const bool keeps_height = is_villager && is_on_roof(step.game, actor);
     const Vec2 way = direction * (step.speed * step.dt);
+    float radius = 0.6F * step.entity.size;
     Moved moved = move_with_collision(step.game, actor.at, way, radius);
+    const bool is_stuck = moved.blocked && length(moved.at - actor.at) == 0;
+    if (is_stuck && !is_villager) { // who may stand at a counter
+        radius = room_around(step.game.record, actor.at, radius);
+        moved = move_with_collision(step.game, actor.at, way, radius);
+    }
     if (step.game.record.is_sky_orchard() && step.entity.role == EntityRole::foe) {
         moved = slip_past(step, way, radius, moved);
     } else if (moved.blocked && (step.entity.move == MoveKind::wander || step.entity.move == MoveKind::bounce)) {

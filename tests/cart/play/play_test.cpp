@@ -98,6 +98,24 @@ TEST(CartPlay, AShootersBoltsHurt) {
     EXPECT_LT(session.game.lives, lives);
 }
 
+TEST(CartPlay, FoesGetAwayFromWhateverTheyWerePutTooCloseTo) {
+    struct Case {
+        std::string_view role, move;
+        bool walks;
+    };
+    for (const Case& c : {Case{"foe", "wander", true},
+                          {"foe", "bounce", true},
+                          {"foe", "chase", true},
+                          {"npc", "wander", false}}) { // somebody at a counter
+        Session session(text::format(R"({{"player": {{"x": 6, "y": 5}}, "auto_scene": false,
+            "props": [{{"kind": "lamp", "x": 0, "y": 0}}],
+            "entities": [{{"role": "{}", "move": "{}", "size": 1.5, "count": 1, "at": [[0, 0.6]]}}]}})",
+                                     c.role, c.move));
+        session.run(90);
+        EXPECT_EQ(length(session.game.actors[0].at - Vec2{0, 0.6F}) > 0.5F, c.walks) << c.role << " " << c.move;
+    }
+}
+
 TEST(CartPlay, AStompDefeatsAndATouchHurts) {
     const char* cart = R"({"player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "defeat", "target": 2},
         "auto_scene": false, "entities": [{"name": "Slime", "role": "foe", "move": "still", "at": [[0.4, 0]]}]})";
