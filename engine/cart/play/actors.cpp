@@ -218,9 +218,10 @@ void move(Step& step, Vec2 direction) {
         radius = room_around(step.game.record, actor.at, radius);
         moved = move_with_collision(step.game, actor.at, way, radius);
     }
-    if (step.game.record.is_sky_orchard() && step.entity.role == EntityRole::foe) {
+    const bool bounces = step.entity.move == MoveKind::bounce;
+    if (step.game.record.is_sky_orchard() && step.entity.role == EntityRole::foe && !bounces) {
         moved = slip_past(step, way, radius, moved);
-    } else if (moved.blocked && (step.entity.move == MoveKind::wander || step.entity.move == MoveKind::bounce)) {
+    } else if (moved.blocked && (bounces || step.entity.move == MoveKind::wander)) {
         if (moved.at.x == actor.at.x) actor.dir.x = -actor.dir.x;
         if (moved.at.y == actor.at.y) actor.dir.y = -actor.dir.y;
     }

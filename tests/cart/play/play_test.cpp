@@ -116,6 +116,17 @@ TEST(CartPlay, FoesGetAwayFromWhateverTheyWerePutTooCloseTo) {
     }
 }
 
+TEST(CartPlay, WhoBouncesOnTheOrchardGoesOn) {
+    Session session(R"({"custom_biome": "sky_orchard", "goal": {"kind": "survive", "time_limit": 300},
+        "entities": [{"role": "foe", "move": "bounce", "damage": 0, "count": 8}]})");
+    session.run(1800);
+    const std::vector<Actor> before = session.game.actors;
+    session.run(30);
+    for (size_t i = 0; i < before.size(); ++i) {
+        EXPECT_GT(length(session.game.actors[i].at - before[i].at), 0.3F) << before[i].at.x << " " << before[i].at.y;
+    }
+}
+
 TEST(CartPlay, AStompDefeatsAndATouchHurts) {
     const char* cart = R"({"player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "defeat", "target": 2},
         "auto_scene": false, "entities": [{"name": "Slime", "role": "foe", "move": "still", "at": [[0.4, 0]]}]})";
