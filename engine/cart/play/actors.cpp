@@ -197,6 +197,12 @@ Moved slip_past(const Step& step, Vec2 way, float radius, Moved moved) {
     return moved;
 }
 
+// What flees keeps to gaps that the player fits through, or it would hide behind a barrel for good.
+float walking_radius(const CartEntity& entity) {
+    const float radius = 0.6F * entity.size;
+    return entity.move == MoveKind::flee ? std::fmax(radius, PLAYER_RADIUS) : radius;
+}
+
 // How much room there is where an actor was put down: close to a lamp, a wall or an edge it draws in its elbows, or it
 // would never get away from there.
 float room_around(const CartRecord& record, Vec2 at, float radius) {
@@ -211,7 +217,7 @@ void move(Step& step, Vec2 direction) {
     const bool is_villager = step.entity.role == EntityRole::npc;
     const bool keeps_height = is_villager && is_on_roof(step.game, actor);
     const Vec2 way = direction * (step.speed * step.dt);
-    float radius = 0.6F * step.entity.size;
+    float radius = walking_radius(step.entity);
     Moved moved = move_with_collision(step.game, actor.at, way, radius);
     const bool is_stuck = moved.blocked && length(moved.at - actor.at) == 0;
     if (is_stuck && !is_villager) { // who may stand at a counter

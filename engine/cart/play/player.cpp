@@ -17,7 +17,6 @@ namespace cart {
 
 namespace {
 
-constexpr float PLAYER_RADIUS = 0.45F;
 // Of a blink only walks.
 constexpr auto ABILITY_SPEEDS = table_by_kind<HeroAbility::KegHop, float>({
     {HeroAbility::Roll, 10.6F}, {HeroAbility::Charge, 13.2F}, {HeroAbility::Blink, 0}, {HeroAbility::KegHop, 8.4F},

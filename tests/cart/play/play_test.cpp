@@ -127,6 +127,14 @@ TEST(CartPlay, WhoBouncesOnTheOrchardGoesOn) {
     }
 }
 
+TEST(CartPlay, WhatFleesCanBeCaught) {
+    Session session(R"({"auto_scene": false, "player": {"x": 3, "y": 0}, "goal": {"kind": "collect"},
+        "props": [{"kind": "crate", "x": 8, "y": -0.8}, {"kind": "crate", "x": 8, "y": 0.8}],
+        "entities": [{"name": "Hen", "move": "flee", "speed": 4, "at": [[6, 0]], "count": 1}]})");
+    session.run(90, {.down = true, .right = true}); // toward the gap between the crates
+    EXPECT_EQ(session.game.outcome(), Outcome::Won);
+}
+
 TEST(CartPlay, AStompDefeatsAndATouchHurts) {
     const char* cart = R"({"player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "defeat", "target": 2},
         "auto_scene": false, "entities": [{"name": "Slime", "role": "foe", "move": "still", "at": [[0.4, 0]]}]})";
