@@ -309,6 +309,15 @@ void stomp(Step& step) {
     step.synth.push_tone(ToneWave::Square, 580 + 140 * static_cast<float>(chain), 1280, 0.12F, 0.12F);
 }
 
+// Nobody can walk around a spike or a rat in a side view, so that even slow players have to get over it in a jump.
+StageState hurt(Step& step) {
+    constexpr float HALF_A_JUMP = 0.2F; // seconds; a jump clears the ground for three times as long
+    const CartGame& game = step.game;
+    const float distance = length(step.actor.at - game.player.at);
+    if (is_side_view(game.record) && distance > HALF_A_JUMP * game.record.player.speed) return StageState::GoesOn;
+    return hurt_player(step.game, step.entity.damage, step.synth, step.actor.at);
+}
+
 StageState touch_foe(Step& step, uint32_t index) {
     CartGame& game = step.game;
     const bool stomped = game.player.jump_height > 0 && game.player.jump_speed < 0 && step.entity.stompable;
@@ -318,7 +327,7 @@ StageState touch_foe(Step& step, uint32_t index) {
         return state;
     }
     if (game.player.jump_height >= 0.6F) return StageState::GoesOn;
-    return hurt_player(game, step.entity.damage, step.synth, step.actor.at);
+    return hurt(step);
 }
 
 StageState reach_goal(Step& step) {
@@ -344,7 +353,6 @@ bool is_touched(const Step& step) {
 
 StageState touch_player(Step& step, uint32_t index) {
     const CartGame& game = step.game;
-    const Actor& actor = step.actor;
     if (!is_touched(step)) return StageState::GoesOn;
     const bool high = game.player.jump_height > 1.2F;
     switch (step.entity.role) {
@@ -353,7 +361,7 @@ StageState touch_player(Step& step, uint32_t index) {
         if (!high || game.player.jump_speed < 0) return touch_foe(step, index);
         break;
     case EntityRole::hazard:
-        if (game.player.jump_height < 0.5F) return hurt_player(step.game, step.entity.damage, step.synth, actor.at);
+        if (game.player.jump_height < 0.5F) return hurt(step);
         break;
     case EntityRole::goal:
         if (!high) return reach_goal(step);

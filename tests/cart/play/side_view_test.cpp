@@ -199,6 +199,21 @@ TEST(SideView, VillagersInOneColumnAllSpeak) {
     }
 }
 
+TEST(SideView, SlowPlayersJumpOverSpikesToo) {
+    for (const auto& [speed, size] : {std::pair(2.0F, 0.45F), {4.5F, 1.5F}}) {
+        for (const float early : {0.3F, 0.47F}) { // seconds before the spike
+            Player player(text::format(R"({{"engine": "core", "auto_scene": false, "player": {{"x": -4, "speed": {}}},
+                "goal": {{"kind": "survive"}},
+                "entities": [{{"role": "hazard", "size": {}, "at": [[0, 0]], "count": 1}}]}})",
+                                       speed, size));
+            while (player.game.player.at.x < -early * speed) player.hold({.right = true});
+            player.hold({.right = true, .a = true}, 60);
+            EXPECT_EQ(player.game.lives, 3U) << speed << " " << early;
+            EXPECT_GT(player.game.player.at.x, 1) << speed;
+        }
+    }
+}
+
 // A scene that this engine can't draw leaves a cart that is steered like any other.
 TEST(SideView, TakesThePlaceOfASceneThatFails) {
     Player player(R"({"engine": "core", "auto_scene": false, "entities": [{"name": "Gem", "at": [[6, 0]]}],
