@@ -344,10 +344,13 @@ StageState reach_goal(Step& step) {
 
 bool is_touched(const Step& step) {
     const Actor& actor = step.actor;
-    if (std::fabs(actor.height - step.game.player.height) > TOUCH_HEIGHT) return false;
-    const float distance = length(actor.at - step.game.player.at);
-    if (distance <= touch_radius(step.entity, actor.big)) return true;
+    const PlayerState& player = step.game.player;
     const bool is_sought = step.entity.role == EntityRole::pickup || step.entity.role == EntityRole::goal;
+    const float jump = is_sought ? player.jump_height : 0; // coins hang in the air to be jumped for
+    const float above = actor.height - player.height;
+    if (above > TOUCH_HEIGHT + jump || above < -TOUCH_HEIGHT) return false;
+    const float distance = length(actor.at - player.at);
+    if (distance <= touch_radius(step.entity, actor.big)) return true;
     return is_sought && distance <= REACH_ONTO_THINGS && is_blocked(step.game.record, actor.at, 0);
 }
 

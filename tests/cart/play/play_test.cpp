@@ -52,6 +52,15 @@ TEST(CartPlay, WhatLiesOnATableIsTakenFromBesideIt) {
     }
 }
 
+TEST(CartPlay, WhatHangsInTheAirIsJumpedFor) {
+    Session session(R"({"player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "collect"},
+        "auto_scene": false, "entities": [{"name": "Coin", "count": 1, "at": [[0, 0, 2.6]]}]})");
+    session.run(10);
+    EXPECT_EQ(session.game.outcome(), Outcome::Playing);
+    session.run(20, A);
+    EXPECT_EQ(session.game.outcome(), Outcome::Won);
+}
+
 TEST(CartPlay, AGiftOfTheConsolesIsLootButNoPartOfTheGoal) {
     for (const bool heist : {false, true}) {
         Session session(text::format(R"({{"player": {{"x": 0, "y": 0}}, "auto_scene": false, "mode": "{}",
