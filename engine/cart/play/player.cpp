@@ -165,6 +165,17 @@ constexpr auto ACTIONS = table_by_kind<PlayerAction::swing, Act>({
     {PlayerAction::swing, swing},
 });
 
+// Whether A is for a foe or a ball at hand rather than for talking. Who follows the player is always near, and speaks only
+// when nothing is about.
+bool has_to_act(const CartGame& game, const CartEntity& neighbour) {
+    const float at_hand = neighbour.move == MoveKind::chase ? 7 : 3.5F;
+    return std::ranges::any_of(game.actors, [&](const Actor& actor) {
+        const CartEntity& entity = game.record.entities[actor.entity];
+        const bool is_target = entity.role != EntityRole::pickup && gives_points(game.record, entity);
+        return actor.alive && !actor.flight.struck && is_target && length(actor.at - game.player.at) < at_hand;
+    });
+}
+
 // The first neighbour who has something to say.
 const CartEntity* somebody_near(const CartGame& game) {
     for (const Actor& actor : game.actors) {
@@ -172,7 +183,7 @@ const CartEntity* somebody_near(const CartGame& game) {
         const float dx = actor.at.x - game.player.at.x;
         const float dy = actor.at.y - game.player.at.y;
         const bool is_near = actor.alive && entity.role == EntityRole::npc && dx * dx + dy * dy < 3.2F;
-        if (is_near && !is_on_roof(game, actor)) return &entity;
+        if (is_near && !is_on_roof(game, actor) && !has_to_act(game, entity)) return &entity;
     }
     return nullptr;
 }

@@ -184,6 +184,30 @@ TEST(CartPlay, VillagersSpeakOnHeightsButNotFromRoofs) {
     }
 }
 
+TEST(CartPlay, NobodySpeaksWithAFoeOrABallAtHand) {
+    struct Case {
+        std::string_view action, neighbour, other;
+        float at;
+        bool speaks;
+    };
+    for (const Case& c : {Case{"swing", "follow", "foe", 1.8F, false},
+                          {"swing", "still", "foe", 1.8F, false},
+                          {"none", "still", "foe", 1.8F, true},
+                          {"shoot", "still", "foe", 6, true},
+                          {"shoot", "follow", "foe", 6, false},
+                          {"shoot", "follow", "foe", 9, true},
+                          {"swing", "still", "ball", 3, false},
+                          {"swing", "still", "ball", 9, true}}) {
+        Session session(text::format(R"({{"auto_scene": false, "player": {{"x": 0, "y": 0, "action": "{}"}},
+            "entities": [{{"role": "npc", "move": "{}", "at": [[-0.6, 0]]}},
+                         {{"role": "{}", "move": "still", "damage": 0, "count": 1, "at": [[{}, 0]]}}]}})",
+                                     c.action, c.neighbour, c.other, c.at));
+        while (!session.game.actors[1].alive) session.run(1); // until the ball is thrown
+        session.run(1, A);
+        EXPECT_EQ(session.game.say_box.has_value(), c.speaks) << c.action << " " << c.neighbour << " " << c.other << c.at;
+    }
+}
+
 TEST(CartPlay, TheSpeechBoxStopsTheWorldUntilItIsClosed) {
     Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [
         {"name": "Ada", "role": "npc", "at": [[1, 0]], "say": "Good morning"}, {"name": "Gem", "at": [[5, 0]]}]})");

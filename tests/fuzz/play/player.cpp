@@ -180,8 +180,7 @@ HeldButtons Player::play(const CartGame& game, const RenderContext& context) {
     if (ball_game && !inside_ && visits_ == 0) return {.a = ball_arrives(game)};
 
     if (frame_ % (careful_ ? 2 : THINKING) == 0) held_ = walk(game, context);
-    const bool fights = is_near(game, EntityRole::foe) && !is_near(game, EntityRole::npc); // who would answer instead
-    held_.a = fights && taps(frame_);
+    held_.a = is_near(game, EntityRole::foe) && taps(frame_);
     return held_;
 }
 
