@@ -148,7 +148,7 @@ void ZumletViewer::load_loops() {
         const size_t before = loops.size();
         const uint32_t place = add_or_replace(std::move(*loop));
         if (loops.size() == before && !downloaded) {
-            log_line(text::format("{} replaces another {}", path.string(), loops[place].title));
+            log_line(text::format("{} replaces another with the id {}", path.string(), loops[place].id));
         }
     }
     if (!loops.empty()) selected = std::min(selected, static_cast<uint32_t>(loops.size() - 1));

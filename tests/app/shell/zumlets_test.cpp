@@ -66,7 +66,7 @@ TEST_F(Zumlets, LoadsItsOwnLoopsAndStoredOnes) {
     testing::internal::CaptureStderr();
     viewer.load_loops();
     const std::string log = testing::internal::GetCapturedStderr();
-    EXPECT_TRUE(log.contains("later.json replaces another Later")) << log;
+    EXPECT_TRUE(log.contains("later.json replaces another with the id ai-later")) << log;
     EXPECT_FALSE(log.contains(again));
 
     std::vector<std::string> ids;
