@@ -4,6 +4,7 @@
 
 #include "engine/base/vec.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <variant>
@@ -73,6 +74,9 @@ struct Actor {
     bool elite = false;
     bool climbing_in = false;
 };
+
+// The most on a stage, with all that its script brings.
+inline constexpr size_t MAX_ACTORS = 160;
 
 // How a bolt of the player looks. Those of foes look all the same.
 enum class BoltStyle : uint8_t { Plain, Ice, Keg, Arrow };

@@ -15,7 +15,6 @@ namespace script_api {
 
 namespace {
 
-constexpr size_t ACTOR_LIMIT = 160;
 constexpr size_t CUE_LIMIT = 96;
 constexpr size_t MESSAGE_CHARS = 60;
 constexpr uint32_t POPUP_COLOUR = colour::pixel(255, 236, 150);
@@ -117,7 +116,7 @@ Answer spawn(Host& host, const Args& args) {
     if (!(std::fabs(x) < 4096) || !(std::fabs(y) < 4096)) return NOTHING;
 
     size_t slot = game.actors.size();
-    if (slot >= ACTOR_LIMIT) { // only what the script took away makes room
+    if (slot >= MAX_ACTORS) { // only what the script took away makes room
         const auto removed = std::ranges::find_if(game.actors, [&](const Actor& actor) {
             return !actor.alive && actor.entity == *entity && std::isinf(actor.respawn_timer);
         });

@@ -24,12 +24,11 @@ uint8_t quarter_turns(float angle) { return static_cast<uint8_t>(num::round_to_i
 
 // --- Models ---
 
-constexpr size_t ACTOR_LIMIT = 46;
 constexpr size_t HUB_LIMIT = 4;
 constexpr int ARM_PIECES = 21;
 constexpr int HALF_MODEL = 8; // voxels
 
-using Objects = BoundedList<VoxelObject, HUB_LIMIT * 4 * ARM_PIECES + 1 + ACTOR_LIMIT>;
+using Objects = BoundedList<VoxelObject, HUB_LIMIT * 4 * ARM_PIECES + 1 + MAX_ACTORS>;
 
 // The middle of the model stands on the turned column.
 VoxelObject object_at(Vec2 column, int height, uint16_t model, int rotation) {
@@ -67,12 +66,13 @@ void add_windmills(const CartGame& game, const VoxelWorld& world, Objects& objec
 
 // --- Lights ---
 
+constexpr size_t GLOW_LIMIT = 46; // actors, behind which no pickup glows: such large lights take long
 constexpr size_t LAMP_LIMIT = 24;
 constexpr size_t CUE_LIGHT_LIMIT = 31; // with all the others
 
 constexpr std::array<float, 3> FAINT_LIGHT = {0.7F, 0.7F, 0.75F}; // shows people and foes in their own colours
 
-using Lights = BoundedList<VoxelLight, 1 + ACTOR_LIMIT + LAMP_LIMIT>;
+using Lights = BoundedList<VoxelLight, 1 + MAX_ACTORS + LAMP_LIMIT>;
 
 // `height` counts from the model's foot.
 void add_glow(const VoxelObject& model, int height, std::array<float, 3> colour, float radius, Lights& lights) {
@@ -106,7 +106,7 @@ void add_actors(const CartGame& game, const VoxelWorld& world, Objects& objects,
     size_t count = 0;
     for (const Actor& actor : game.actors) {
         if (!actor.alive) continue;
-        if (count++ == ACTOR_LIMIT) return;
+        if (count++ == MAX_ACTORS) return;
         if (actor.entity >= world.entity_models.size()) continue;
         const CartEntity& entity = game.record.entities.at(actor.entity);
         const bool hovers = entity.role == EntityRole::pickup || entity.role == EntityRole::goal;
@@ -116,7 +116,7 @@ void add_actors(const CartGame& game, const VoxelWorld& world, Objects& objects,
                                              voxel_height(actor.height + actor.hop_height + lift),
                                              world.entity_models[actor.entity], world.rotation + quarter_turns(angle));
         objects.push(object);
-        if (hovers && world.time_of_day != TimeOfDay::day) {
+        if (hovers && count <= GLOW_LIMIT && world.time_of_day != TimeOfDay::day) {
             const auto channel = [](uint8_t value) { return static_cast<float>(value) / 400; };
             const std::array<float, 3> colour = {channel(entity.color.r), channel(entity.color.g),
                                                  channel(entity.color.b)};

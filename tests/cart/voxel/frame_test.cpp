@@ -65,6 +65,17 @@ TEST(VoxelFrame, TellsHowTheViewIsTurned) {
     }
 }
 
+TEST(VoxelFrame, DrawsAlsoTheLastOfManyActors) {
+    Stage stage;
+    stage.game.record.entities.resize(1);
+    stage.world.entity_models = {stage.world.player_model};
+    stage.game.actors.resize(96);
+    stage.game.actors.back().at = {3, 0};
+    const Canvas all = stage.draw();
+    stage.game.actors.back().alive = false;
+    EXPECT_NE(stage.draw(), all);
+}
+
 TEST(VoxelFrame, DrawsCuesAndShotsWhereThePlayerIsBeforeTheFirstUpdate) {
     Stage stage;
     const Canvas plain = stage.draw();
@@ -135,4 +146,6 @@ TEST(VoxelFrame, CuesLightUpWhatFewLampsLeaveDark) {
     EXPECT_EQ(lights(), 1U + 24 + 5 + 1);
     stage.game.actors.assign(60, {});
     EXPECT_EQ(lights(), 1U + 24 + 46);
+    stage.game.record.entities[0].role = EntityRole::foe; // black without a light
+    EXPECT_EQ(lights(), 1U + 24 + 60);
 }
