@@ -177,7 +177,7 @@ std::string_view explain_common_error(std::string_view error) {
         if (error.contains(broken_off)) return "The connection broke off. Try again.";
     }
     if (error.contains("not yet valid")) return "Is the clock right? It is before the server's.";
-    if (error.contains("has expired")) return "Is the clock right? The certificate has expired.";
+    if (error.contains("has expired")) return "Is the clock right? It is after the server's.";
     return "";
 }
 

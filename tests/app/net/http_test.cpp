@@ -88,7 +88,7 @@ TEST(CurlTransport, TellsStatusAndFailureApart) {
         {"echo 'curl: (60) SSL: certificate is not yet valid' >&2; exit 60", 0, "",
          "Is the clock right? It is before the server's."},
         {"echo 'curl: (60) SSL certificate problem: certificate has expired' >&2; exit 60", 0, "",
-         "Is the clock right? The certificate has expired."},
+         "Is the clock right? It is after the server's."},
         {"echo ssl Certificate >&2; exit 7", 0, "", "Network error: ssl Certificate"},
         {"echo SSL >&2; exit 7", 0, "", "TLS error: SSL (add cacert.pem next to the app)"},
         {"echo certificate" + long_error + " >&2; exit 60", 0, "",
