@@ -222,7 +222,7 @@ fs::path ai_dir() {
 }
 
 Result<> create_private_file(const fs::path& path) {
-    ::unlink(path.c_str()); // an older file would keep its own permissions
+    (void)file::remove(path); // an older file would keep its own permissions
     const int made = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (made < 0) return std::unexpected<std::string>(std::strerror(errno));
     ::close(made);

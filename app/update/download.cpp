@@ -81,9 +81,8 @@ Result<> check_and_unpack(const UpdateManifest& manifest, const fs::path& part, 
 // power cut leaves "pending" beside a program that isn't whole.
 Result<> offer_to_launcher(const fs::path& staging, const fs::path& folder, std::string_view version) {
     const fs::path staged = folder / "staged";
+    (void)file::remove(folder / "pending");
     std::error_code error;
-    fs::remove(folder / "pending", error);
-    ::sync();
     fs::remove_all(staged, error);
     fs::rename(staging, staged, error);
     Result<> done;
