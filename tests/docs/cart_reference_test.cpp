@@ -351,6 +351,9 @@ TEST(CartCheck, NamesThePlaceOfAMistakeInAScript) {
         {R"("interiors": [{}, {}, {}, {}, {"title": "Attic"}])", "interiors: only the first 4 count"},
         {R"("entities": [{}, {}, {}, {}, {}, {}, {}, {}, {"look": "coin"}])", "entities: only the first 8 count"},
         {R"("rules": ["a", "b", "c", "d", "e", "f"])", "rules: only the first 5 count"},
+        {R"("entities": [{"at": [[0,0],[0,1],[0,2],[0,3],[0,4],[1,0],[1,1],[1,2],[1,3],[1,4],[2,0],[2,1],[2,2],[2,3],[2,4],)"
+         R"([3,0],[3,1],[3,2],[3,3],[3,4],[4,0],[4,1],[4,2],[4,3],[4,4]]}])",
+         "entities[0].at: only the first 24 count"},
         {R"("type": "loop", "scene": {"script": ["x = 1", "y = 2"]})",
          "scene.script: one text, not a list of lines"},
     };

@@ -207,6 +207,15 @@ void find_unseen_goal(const JsonValue& stage, const CartRecord& record, Complain
     complaints.push_back(text::format("goal.text: the console says \"{}\" instead", cart::goal_text(record)));
 }
 
+void find_lost_places(const JsonValue& stage, const CartRecord& record, Complaints& complaints) {
+    const std::span<const JsonValue> entities = json::get(stage, "entities").items();
+    for (size_t i = 0; i < std::min(entities.size(), record.entities.size()); ++i) {
+        const size_t kept = record.entities[i].positions.size();
+        if (json::get(entities[i], "at").items().size() <= kept) continue;
+        complaints.push_back(text::format("entities[{}].at: only the first {} count", i, kept));
+    }
+}
+
 // --- Scripts ---
 
 // Without the kit's.
@@ -414,6 +423,7 @@ void check_levels(const JsonValue& cart, const CartRecord& record, int frames, C
         Complaints found;
         find_idle_rules(record.levels[i], found);
         find_unseen_goal(level, record.levels[i], found);
+        find_lost_places(level, record.levels[i], found);
         check_stage(level, record, found);
         play(level, record.levels[i], frames, found);
         for (const std::string& complaint : found) {
@@ -440,6 +450,7 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
     find_idle_rules(record, complaints);
     find_idle_doors(record, complaints);
     find_unseen_goal(*json, record, complaints);
+    find_lost_places(*json, record, complaints);
     if (record.scene && !record.loop && !record.custom) {
         complaints.emplace_back("scene: hides a game's player and entities; it belongs into a \"loop\"");
     }
