@@ -4,6 +4,7 @@
 #include "engine/render/math.h"
 #include "engine/render/ramps.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace creature {
@@ -95,10 +96,14 @@ void draw_sheet(const Creature& c, float foot) {
     const Vec3 at = c.frame.at;
     const float size = c.frame.size;
     const float closer = closeness(c);
-    for (float up = 0; up < HEIGHT; up += 0.055F / closer) {
+    float rise = 0.055F / closer; // from ring to ring
+    for (float up = 0; up < HEIGHT; up += rise) {
         const float part = up / HEIGHT;
         const float cube = part * part * part;
-        const float radius = 0.34F * std::sqrt(1.0F - cube * cube);
+        const float width = std::sqrt(1.0F - cube * cube);
+        const float radius = 0.34F * width;
+        // The crown is flat: rings as far apart as below leave a hole in it.
+        if (closer > 1) rise = 0.055F / closer * std::clamp(1.4F * width, 0.1F, 1.0F);
         const float step = 0.14F / (radius + 0.1F) / closer;
         for (float angle = -1.0F; angle < 2.5561945F; angle += step) {
             if (up <= HEM && up <= 0.08F + 0.08F * std::sin(5.0F * angle + 5.0F * c.phase)) continue;

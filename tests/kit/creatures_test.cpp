@@ -80,13 +80,14 @@ TEST(Creatures, HoverAndCrawlWithoutWalking) {
 TEST(Creatures, TheGroundDoesNotShowThroughAGhost) {
     for (const float size : {1.0F, 1.5F, 3.0F, 8.0F}) {
         const auto context = paint(CreatureKind::ghost, {.size = size});
-        const int row = num::to_i32(context->project(0, 0, 0.85F * size).y); // between its hem and its dome
-        int edges = 0;
-        for (int x = 1; x < FRAME_WIDTH; ++x) {
-            const auto is_drawn = [&](int at) { return context->frame_depth.at(at, row) >= EMPTY_BELOW; };
-            if (is_drawn(x) != is_drawn(x - 1)) ++edges;
-        }
-        EXPECT_EQ(edges, 2) << size;
+        const Projected breast = context->project(0, 0, 0.85F * size); // between its hem and its dome
+        const int column = num::to_i32(breast.x), row = num::to_i32(breast.y);
+        const auto is_drawn = [&](int x, int y) { return context->frame_depth.at(x, y) >= EMPTY_BELOW; };
+        int sides = 0, crowns = 0;
+        for (int x = 1; x < FRAME_WIDTH; ++x) sides += is_drawn(x, row) != is_drawn(x - 1, row) ? 1 : 0;
+        for (int y = 1; y <= row; ++y) crowns += is_drawn(column, y) != is_drawn(column, y - 1) ? 1 : 0;
+        EXPECT_EQ(sides, 2) << size;
+        EXPECT_EQ(crowns, 1) << size;
     }
 }
 
