@@ -185,6 +185,11 @@ bool has_role(const std::vector<CartEntity>& entities, EntityRole role) {
     return std::ranges::find(entities, role, &CartEntity::role) != entities.end();
 }
 
+bool can_fall(const CartRecord& record, const CartEntity& entity) {
+    const bool only_jumps = record.player.action == PlayerAction::jump && !record.tactics;
+    return entity.role == EntityRole::foe && (entity.stompable || !only_jumps);
+}
+
 // --- One entity ---
 
 namespace {

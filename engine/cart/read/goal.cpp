@@ -37,15 +37,10 @@ GoalKind possible_goal(const CartRecord& record, GoalKind kind) {
     }
     const bool can_collect = has_pickup || is_somewhere(record, EntityRole::ball);
     if (kind == GoalKind::collect && !can_collect) return GoalKind::survive;
-    if (kind == GoalKind::defeat && !has_role(record.entities, EntityRole::foe)) return GoalKind::survive;
+    const bool can_defeat =
+        std::ranges::any_of(record.entities, [&](const CartEntity& entity) { return can_fall(record, entity); });
+    if (kind == GoalKind::defeat && !can_defeat) return GoalKind::survive;
     return kind;
-}
-
-// A player who has to hit something can.
-void arm_player(CartRecord& record, GoalKind kind) {
-    PlayerAction& action = record.player.action;
-    if (has_role(record.entities, EntityRole::ball)) action = PlayerAction::swing;
-    if (kind == GoalKind::defeat && action == PlayerAction::none) action = PlayerAction::dash;
 }
 
 // How many there are to collect or defeat; what keeps coming counts as many.
@@ -54,7 +49,7 @@ uint32_t count_targets(const CartRecord& record, GoalKind kind) {
     uint32_t total = 0;
     for (const CartEntity& entity : record.entities) {
         const bool is_ball = entity.role == EntityRole::ball;
-        const bool is_target = kind == GoalKind::defeat ? entity.role == EntityRole::foe
+        const bool is_target = kind == GoalKind::defeat ? can_fall(record, entity)
                                                         : is_ball || entity.role == EntityRole::pickup;
         if (is_target) total += is_ball || entity.respawn ? ENDLESS : entity.count;
     }
@@ -84,8 +79,10 @@ void read_goal(CartReader& reader) {
     const JsonValue& value = json::get(reader.json, "goal");
     const std::string word = keyword(json::get(value, "kind"));
     const GoalKind wanted = record.tactics ? GoalKind::defeat : find_word(word, GOALS).value_or(usual_goal(record));
+    PlayerAction& action = record.player.action; // who has to hit something can
+    if (has_role(record.entities, EntityRole::ball)) action = PlayerAction::swing;
     record.goal_kind = possible_goal(record, wanted);
-    arm_player(record, record.goal_kind);
+    if (record.goal_kind == GoalKind::defeat && action == PlayerAction::none) action = PlayerAction::dash;
     record.goal_target = read_target(record, record.goal_kind, json::get(value, "target"));
     record.time_limit = lenient_f32(json::get(value, "time_limit"), 0, 0, 300);
     record.goal_text = clean_text(json::get(value, "text"), 40, "Find a way to win");

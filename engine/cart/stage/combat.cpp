@@ -1,6 +1,7 @@
 #include "engine/cart/stage/stage.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/read/entities.h"
 #include "engine/cart/stage/touch.h"
 
 #include <algorithm>
@@ -272,10 +273,8 @@ void endless_next_wave(CartGame& game, Synth& synth) {
 } // namespace
 
 bool gives_points(const CartRecord& record, const CartEntity& entity) {
-    const PlayerAction action = record.player.action;
-    const bool defeats = action != PlayerAction::none && (action != PlayerAction::jump || entity.stompable);
     return entity.role == EntityRole::pickup || entity.role == EntityRole::ball ||
-           (entity.role == EntityRole::foe && defeats);
+           (record.player.action != PlayerAction::none && can_fall(record, entity));
 }
 
 StageState check_goal(CartGame& game, Synth& synth) {

@@ -1,5 +1,7 @@
 #include "engine/cart/stage/stage.h"
 
+#include "engine/cart/read/entities.h"
+
 #include <algorithm>
 
 namespace cart {
@@ -8,8 +10,9 @@ namespace {
 
 // The name of the first entity of a role; empty when there is none. The console's gifts in a town's houses are no task.
 std::string_view first_name(const CartRecord& record, EntityRole role) {
-    const auto entity = std::ranges::find_if(
-        record.entities, [role](const CartEntity& other) { return other.role == role && !other.is_gift; });
+    const auto entity = std::ranges::find_if(record.entities, [&](const CartEntity& other) {
+        return other.role == role && !other.is_gift && (role != EntityRole::foe || can_fall(record, other));
+    });
     if (entity != record.entities.end()) return entity->name;
     for (const CartRecord& room : record.interiors) {
         if (const std::string_view name = first_name(room, role); !name.empty()) return name;

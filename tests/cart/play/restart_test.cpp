@@ -34,6 +34,12 @@ TEST(CartStart, PlacesTheSameActorsEveryTime) {
     EXPECT_EQ(placement(start(cart)), first);
 }
 
+TEST(CartStart, AsksForFoesWhomThePlayerCanDefeat) {
+    const CartGame game = start(R"({"player": {"action": "jump"}, "goal": {"kind": "defeat"}, "entities": [
+        {"name": "Spike", "role": "foe", "stompable": false}, {"name": "Slime", "role": "foe", "count": 2}]})");
+    EXPECT_EQ(game.message, "Defeat 2 Slime");
+}
+
 TEST(CartStart, ClearingAStageGivesALifeBackAndSkipsTheIntro) {
     CartGame game = start(R"({"player": {"lives": 3}, "intro": {"lines": ["Hello"]}, "goal": {"kind": "survive",
         "time_limit": 59.9}, "levels": [{"title": "Two"}, {"title": "Three"}]})");

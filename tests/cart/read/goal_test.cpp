@@ -38,8 +38,17 @@ TEST(CartGoal, IsOneThatTheStageCanMeet) {
              Case{R"({"goal": {"kind": "kill", "target": 9}, "entities": [{"role": "foe"}], "player":
                       {"action": "jump"}})",
                   defeat, 3, 0, jump},
+             Case{R"({"goal": {"kind": "kill"}, "entities": [{"role": "foe"}, {"role": "foe", "stompable": false}],
+                      "player": {"action": "jump"}})",
+                  defeat, 3, 0, jump},
+             Case{R"({"goal": {"kind": "kill"}, "entities": [{"role": "foe", "stompable": false}], "player":
+                      {"action": "jump"}})",
+                  survive, 1, 45, jump},
              Case{R"({"goal": {"kind": "defeat"}, "entities": [{"role": "foe"}, {"role": "ball"}]})", defeat, 3, 0,
                   swing},
+             Case{R"({"goal": {"kind": "defeat"}, "entities": [{"role": "foe", "stompable": false}, {"role": "ball"}],
+                      "player": {"action": "jump"}})",
+                  defeat, 3, 0, swing},
              Case{R"({"goal": {"kind": "collect"}, "entities": [{"role": "unit"}, {}]})", defeat, 3, 0, dash},
              Case{R"({"goal": {"kind": "script", "time_limit": 60}, "entities": [{}]})", collect, 8, 60, none},
              Case{R"({"goal": {"kind": "script", "time_limit": 60}, "script": "x=1"})", GoalKind::script, 1, 0,
