@@ -144,15 +144,37 @@ bool goal_met(const CartGame& game, const CartRecord& record) {
     return false;
 }
 
-void raise_goal(CartRecord& record, uint32_t wave) {
+void raise_goal(CartGame& game, uint32_t wave) {
+    CartRecord& record = game.record;
     uint32_t more = 5;
+    uint32_t done = record.goal_target;
     if (record.goal_kind == GoalKind::collect || record.goal_kind == GoalKind::defeat) {
         more = std::min(std::max(record.goal_target / std::max(wave, 1U), 3U), 10U);
+        done = record.goal_kind == GoalKind::collect ? game.collected : game.defeated;
     } else if (record.goal_kind == GoalKind::score) {
         more = 100 + 25 * (wave + 1);
+        done = game.score;
     }
-    record.goal_target = static_cast<uint32_t>(std::min<uint64_t>(uint64_t{record.goal_target} + more, UINT32_MAX));
+    uint64_t target = uint64_t{record.goal_target} + more;
+    if (done >= target) target = uint64_t{done} + more; // or the bonus or the last stroke alone would meet it
+    record.goal_target = static_cast<uint32_t>(std::min<uint64_t>(target, UINT32_MAX));
     if (record.time_limit > 0) record.time_limit += 15;
+}
+
+// What can be taken lies where it lay, unless the player stands there and would have it at once. Foes come from elsewhere,
+// as many as at the start and one more for each round: a script may have brought dozens.
+void bring_back(CartGame& game, uint32_t kind) {
+    constexpr float ASIDE = 2;
+    constexpr float SOON = 0.1F;
+    const CartEntity& entity = game.record.entities[kind];
+    const auto is_there = [kind](const Actor& actor) { return actor.entity == kind && actor.alive; };
+    auto there = static_cast<uint32_t>(std::ranges::count_if(game.actors, is_there));
+    for (Actor& actor : game.actors) {
+        if (actor.entity != kind || actor.alive) continue;
+        if (entity.role == EntityRole::foe && there++ >= entity.count + game.wave - 1) return;
+        actor.alive = entity.role == EntityRole::pickup && length(actor.at - game.player.at) > ASIDE;
+        actor.respawn_timer = actor.alive ? 0 : SOON;
+    }
 }
 
 void bring_reinforcements(CartGame& game) {
@@ -167,13 +189,9 @@ void bring_reinforcements(CartGame& game) {
             game.actors.back().appear_timer = APPEAR_SECONDS;
             raise_dust(game, {x, y});
         }
-        if (entity.role != EntityRole::pickup) continue;
-        for (Actor& actor : game.actors) {
-            if (actor.entity != i || actor.alive) continue;
-            actor.alive = true;
-            actor.respawn_timer = 0;
-        }
+        if (entity.role == EntityRole::pickup || entity.role == EntityRole::foe) bring_back(game, i);
     }
+    for (std::vector<uint32_t>& removed : game.interior_state.room_removed_lists) removed.clear();
 }
 
 } // namespace
@@ -260,7 +278,7 @@ void endless_next_wave(CartGame& game, Synth& synth) {
     game.write_records();
     game.flash = 1;
     shake_screen(game, 0.12F, 1.4F);
-    raise_goal(game.record, wave);
+    raise_goal(game, wave);
     bring_reinforcements(game);
     push_popup(game, text::format("WAVE {}! +{}", game.wave, bonus), WAVE_COLOUR, game.player.at,
                game.player.height + 2.5F);

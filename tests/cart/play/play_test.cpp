@@ -357,6 +357,31 @@ TEST(CartPlay, PointsThatComeAfterTheLastHitDontWinTheNextStage) {
     EXPECT_EQ(session.game.message, "Stage 2/2 · Score 170 points");
 }
 
+TEST(CartPlay, AnEndlessRoundLastsUntilThePlayerEndsIt) {
+    for (const std::string kind : {"score", "collect", "defeat"}) {
+        Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0, "action": "jump"},
+            "entities": [{"count": 1, "at": [[0.2, 0]], "move": "still", "role": ")" +
+                        std::string(kind == "defeat" ? "foe" : "pickup") + R"("}],
+            "goal": {"endless": true, "kind": ")" + kind + "\"}}");
+        session.game.score = 900; // of earlier rounds
+        session.game.player.jump_height = 0.5F; // onto the foe
+        session.game.player.jump_speed = -0.1F;
+        session.run(90);
+        EXPECT_EQ(session.game.wave, 2U) << kind;
+        EXPECT_TRUE(session.game.actors[0].alive) << kind;
+    }
+}
+
+TEST(CartPlay, OneStrokeEndsOneEndlessRound) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0, "action": "swing"},
+        "goal": {"kind": "defeat", "target": 1, "endless": true},
+        "entities": [{"role": "foe", "move": "still", "damage": 0, "count": 12}]})");
+    for (Actor& actor : session.game.actors) actor.at = {1, 0};
+    session.run(1, A);
+    session.run(30);
+    EXPECT_EQ(session.game.wave, 2U);
+}
+
 TEST(CartPlay, TheClockAndItsRulesRunInEveryMode) {
     const char* modes[] = {R"("mode": "boat_delivery")", R"("mode": "querlin_cricket")", R"("mode": "heist")",
                            R"("tactics": {"cols": 8, "rows": 5})", R"("title": "Plain")"};
