@@ -144,6 +144,41 @@ bool goal_met(const CartGame& game, const CartRecord& record) {
     return false;
 }
 
+// What was taken from a room stays away, foes don't. Rules of its own may bring more.
+bool is_room_empty(const CartGame& game, uint32_t room) {
+    const CartRecord& inside = game.record.interiors[room];
+    if (!inside.rules.empty() && inside.rules != game.record.rules) return false;
+    const std::vector<uint32_t>& removed = game.interior_state.room_removed_lists[room];
+    uint32_t actor = 0; // in the order in which they are placed
+    for (const CartEntity& entity : inside.entities) {
+        const bool counts = counts_for(game.record.goal_kind, inside, entity);
+        for (const uint32_t end = actor + entity.count; actor < end; ++actor) {
+            if (counts && std::ranges::find(removed, actor) == removed.end()) return false;
+        }
+    }
+    return true;
+}
+
+// A target may count on points for many things in a row, or on more than an endless game's round brings. Nobody has to
+// look for the rest in vain.
+bool is_nothing_left(const CartGame& game) {
+    const CartRecord& record = game.record;
+    const bool waits_for_player = record.endless || (record.goal_kind == GoalKind::score && record.time_limit == 0);
+    if (!waits_for_player || game.interior_state.inside_room || game.script) return false;
+    bool had_any = false;
+    for (const Actor& actor : game.actors) {
+        const CartEntity& entity = record.entities[actor.entity];
+        if (!counts_for(record.goal_kind, record, entity)) continue;
+        if (actor.alive || actor.respawn_timer > 0 || entity.role == EntityRole::ball) return false;
+        had_any = true;
+    }
+    for (uint32_t room = 0; room < record.interiors.size(); ++room) {
+        if (!is_room_empty(game, room)) return false;
+        had_any |= !game.interior_state.room_removed_lists[room].empty();
+    }
+    return had_any && !rules_bring_more(game);
+}
+
 void raise_goal(CartGame& game, uint32_t wave) {
     CartRecord& record = game.record;
     uint32_t more = 5;
@@ -155,8 +190,10 @@ void raise_goal(CartGame& game, uint32_t wave) {
         more = 100 + 25 * (wave + 1);
         done = game.score;
     }
+    // It counts on from what was reached where the round gave less than asked for, or where its bonus or last stroke alone
+    // would meet the next target.
     uint64_t target = uint64_t{record.goal_target} + more;
-    if (done >= target) target = uint64_t{done} + more; // or the bonus or the last stroke alone would meet it
+    if (done < record.goal_target || done >= target) target = uint64_t{done} + more;
     record.goal_target = static_cast<uint32_t>(std::min<uint64_t>(target, UINT32_MAX));
     if (record.time_limit > 0) record.time_limit += 15;
 }
@@ -295,11 +332,18 @@ bool gives_points(const CartRecord& record, const CartEntity& entity) {
            (record.player.action != PlayerAction::none && can_fall(record, entity));
 }
 
+bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity) {
+    if (!gives_points(place, entity)) return false;
+    const bool is_foe = entity.role == EntityRole::foe;
+    return goal == GoalKind::score || (goal == GoalKind::defeat && is_foe) ||
+           (goal == GoalKind::collect && !is_foe && !entity.is_gift);
+}
+
 StageState check_goal(CartGame& game, Synth& synth) {
     const CartRecord& record = goal_record(game);
     const StageState state = StageWatch{game}.state();
     if (state != StageState::GoesOn || !goal_ends_stage(record)) return state;
-    if (goal_met(game, record)) {
+    if (goal_met(game, record) || is_nothing_left(game)) {
         if (!record.endless) {
             return advance_stage(game, synth);
         } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside

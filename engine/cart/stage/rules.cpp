@@ -111,6 +111,12 @@ bool is_due(const CartGame& game, const CartRule& rule, float& timer, float dt) 
     return true;
 }
 
+// Whether it will act once more, or for the first time, though nobody scores.
+bool is_to_come(const CartGame& game, const CartRule& rule, float timer) {
+    const bool is_reached = rule.event == "score" && static_cast<float>(game.score) >= rule.trigger;
+    return rule.event == "every" || (timer == 0 && (rule.event == "time" || is_reached));
+}
+
 } // namespace
 
 StageState fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth) {
@@ -140,6 +146,21 @@ StageState run_rule_triggers(CartGame& game, Synth& synth, float dt) {
         if (run_rule_action(game, rule, synth) == StageState::Replaced) return StageState::Replaced;
     }
     return stage.state();
+}
+
+bool rules_bring_more(const CartGame& game) {
+    const CartRecord& record = game.record;
+    const auto counts = [&](uint32_t entity) { return counts_for(record.goal_kind, record, record.entities[entity]); };
+    for (size_t i = 0; i < record.rules.size() && i < game.rule_timers.size(); ++i) {
+        const CartRule& rule = record.rules[i];
+        if (!is_to_come(game, rule, game.rule_timers[i])) continue;
+        const Action act = find_word(rule.action, ACTIONS).value_or(nullptr);
+        const bool scores = act == add_score && rule.amount > 0 && record.goal_kind == GoalKind::score;
+        const bool brings = act == spawn && std::ranges::any_of(entities_named(record, rule.subject), counts);
+        const bool ends = (act == win || act == lose) && !record.endless;
+        if (scores || brings || ends) return true;
+    }
+    return false;
 }
 
 Vec2 random_free_spot(CartGame& game, float minimum_distance) {

@@ -145,6 +145,8 @@ bool goal_ends_stage(const CartRecord& record);
 StageState check_goal(CartGame& game, Synth& synth);
 // Whether the player can take, hit or defeat it.
 bool gives_points(const CartRecord& record, const CartEntity& entity);
+// Whether that brings the player nearer to the goal of the stage.
+bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity);
 // The points of this stage alone; a heist's haul.
 inline uint32_t stage_points(const CartGame& game) { return game.score - std::min(game.score, game.score_before); }
 
@@ -160,6 +162,8 @@ StageState fire_event(CartGame& game, std::string_view event, std::string_view t
 StageState run_rule_action(CartGame& game, const CartRule& rule, Synth& synth);
 // The rules that watch the clock and the score.
 StageState run_rule_triggers(CartGame& game, Synth& synth, float dt);
+// Whether one of them still has to give what the goal asks for, or to end the game, though the player does nothing.
+bool rules_bring_more(const CartGame& game);
 // At least `minimum_distance` from the player.
 Vec2 random_free_spot(CartGame& game, float minimum_distance);
 

@@ -357,6 +357,54 @@ TEST(CartPlay, PointsThatComeAfterTheLastHitDontWinTheNextStage) {
     EXPECT_EQ(session.game.message, "Stage 2/2 · Score 170 points");
 }
 
+TEST(CartPlay, AScoreOutOfReachIsMetWhenNothingIsLeft) {
+    const std::pair<const char*, Outcome> cases[] = {
+        {"]", Outcome::Won},
+        {R"(, {"name": "Gem", "count": 1, "at": [[6, 0]]}])", Outcome::Playing},
+        {R"(, {"name": "Gem", "count": 1, "at": [[0.2, 0]], "respawn": true}])", Outcome::Playing},
+        {R"(, {"name": "Boar", "role": "foe", "at": [[6, 0]]}])", Outcome::Won}, // nobody could defeat it
+        {R"(, {"name": "Ball", "role": "ball", "at": [[6, 0]]}])", Outcome::Playing},
+        {R"(], "script": "function update(dt) end")", Outcome::Playing},
+        {R"(], "goal": {"kind": "score", "target": 99, "time_limit": 60})", Outcome::Playing},
+        {R"(], "logic": [{"when": "every", "at": 9, "do": "score"}])", Outcome::Playing},
+        {R"(], "logic": [{"when": "time", "at": 9, "do": "lose"}])", Outcome::Playing},
+        {R"(], "logic": [{"when": "score", "at": 10, "do": "spawn", "what": "Coin"}])", Outcome::Playing},
+        {R"(], "logic": [{"when": "score", "at": 11, "do": "win"}, {"when": "every", "do": "cheer"}])", Outcome::Won},
+        {R"(], "interiors": [{"entities": [{"name": "Gem"}]}])", Outcome::Playing},
+        {R"(], "interiors": [{"entities": [{"name": "Nan", "role": "npc"}]}])", Outcome::Won},
+    };
+    for (const auto& [others, outcome] : cases) {
+        Session session(text::format(R"({{"player": {{"x": 0, "y": 0}}, "auto_scene": false,
+            "entities": [{{"name": "Coin", "points": 10, "count": 1, "at": [[0.2, 0]]}}{},
+            "goal": {{"kind": "score", "target": 99}}}})",
+                                     others));
+        session.run(5);
+        EXPECT_EQ(session.game.outcome(), outcome) << others;
+    }
+}
+
+TEST(CartPlay, AScoreOutOfReachIsMetWhenTheRoomsAreEmptyToo) {
+    for (const std::string endless : {"false", "true"}) {
+        Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false,
+            "goal": {"kind": "score", "target": 999, "endless": )" +
+                        endless + R"(}, "entities": [{"name": "Coin", "count": 1, "at": [[0.2, 0]]}],
+            "props": [{"kind": "doorway", "x": 6, "y": 0, "room": 0}],
+            "interiors": [{"entities": [{"name": "Gem", "count": 1, "at": [[-4, 0]]}]}]})");
+        CartGame& game = session.game;
+        session.run(60);
+        game.player.at = {6, 0};
+        session.run(60);
+        game.player.at = {-4, 0};
+        session.run(2);
+        EXPECT_EQ(game.collected, 2U);
+        game.player.at = game.record.props.back().at(); // the way out
+        session.run(2);
+        EXPECT_EQ(game.outcome(), endless == "true" ? Outcome::Playing : Outcome::Won);
+        EXPECT_EQ(game.wave, endless == "true" ? 2U : 1U);
+        EXPECT_EQ(game.interior_state.room_removed_lists[0].empty(), endless == "true"); // the gem is back
+    }
+}
+
 TEST(CartPlay, AnEndlessRoundLastsUntilThePlayerEndsIt) {
     for (const std::string kind : {"score", "collect", "defeat"}) {
         Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0, "action": "jump"},
@@ -380,6 +428,19 @@ TEST(CartPlay, OneStrokeEndsOneEndlessRound) {
     session.run(1, A);
     session.run(30);
     EXPECT_EQ(session.game.wave, 2U);
+}
+
+TEST(CartPlay, AnEndlessRoundEndsWhenNothingIsLeftOfWhatItAsksFor) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0, "action": "swing"},
+        "goal": {"kind": "collect", "endless": true, "time_limit": 60},
+        "logic": [{"when": "every", "at": 1, "do": "spawn", "what": "Boar"}],
+        "entities": [{"name": "Gem", "count": 1, "at": [[8, 0]]},
+                     {"name": "Boar", "role": "foe", "move": "still", "damage": 0, "at": [[-8, 0]]}]})");
+    for (const uint32_t wave : {2U, 3U}) { // the second asks for three more
+        session.game.player.at = session.game.actors[0].at;
+        session.run(10);
+        EXPECT_EQ(session.game.wave, wave);
+    }
 }
 
 TEST(CartPlay, TheClockAndItsRulesRunInEveryMode) {
