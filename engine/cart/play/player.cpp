@@ -165,6 +165,11 @@ constexpr auto ACTIONS = table_by_kind<PlayerAction::swing, Act>({
     {PlayerAction::swing, swing},
 });
 
+// Whether nobody could fight it from here: a cat on a roof, a wolf in a house.
+bool is_out_of_reach(const CartGame& game, const Actor& foe) {
+    return is_on_roof(game, foe) || is_blocked(game.record, foe.at, 0);
+}
+
 // Whether A is for a foe or a ball at hand rather than for talking. Who follows the player is always near, and speaks only
 // when nothing is about.
 bool has_to_act(const CartGame& game, const CartEntity& neighbour) {
@@ -172,20 +177,24 @@ bool has_to_act(const CartGame& game, const CartEntity& neighbour) {
     return std::ranges::any_of(game.actors, [&](const Actor& actor) {
         const CartEntity& entity = game.record.entities[actor.entity];
         const bool is_target = entity.role != EntityRole::pickup && gives_points(game.record, entity);
-        return actor.alive && !actor.flight.struck && is_target && length(actor.at - game.player.at) < at_hand;
+        return actor.alive && !actor.flight.struck && is_target && length(actor.at - game.player.at) < at_hand &&
+               (entity.role == EntityRole::ball || !is_out_of_reach(game, actor));
     });
 }
 
-// The first neighbour who has something to say.
+// The first neighbour who has something to say; who follows the player lets all others speak.
 const CartEntity* somebody_near(const CartGame& game) {
+    const CartEntity* companion = nullptr;
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = game.record.entities[actor.entity];
         const float dx = actor.at.x - game.player.at.x;
         const float dy = actor.at.y - game.player.at.y;
         const bool is_near = actor.alive && entity.role == EntityRole::npc && dx * dx + dy * dy < 3.2F;
-        if (is_near && !is_on_roof(game, actor) && !has_to_act(game, entity)) return &entity;
+        if (!is_near || is_on_roof(game, actor) || has_to_act(game, entity)) continue;
+        if (entity.move != MoveKind::chase) return &entity;
+        if (companion == nullptr) companion = &entity;
     }
-    return nullptr;
+    return companion;
 }
 
 StageState act(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {

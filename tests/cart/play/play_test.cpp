@@ -208,6 +208,17 @@ TEST(CartPlay, NobodySpeaksWithAFoeOrABallAtHand) {
     }
 }
 
+TEST(CartPlay, VillagersSpeakBesideACompanionAndFoesWhomNobodyCouldFight) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "survive"},
+        "props": [{"kind": "house", "y": -2.6}], "entities": [
+        {"name": "Rex", "role": "npc", "move": "follow", "at": [[-0.6, 0]]}, {"name": "Ada", "role": "npc", "at": [[0.6, 0]]},
+        {"name": "Cat", "role": "foe", "move": "still", "at": [[0, -1.6, 3]], "count": 1},
+        {"name": "Wolf", "role": "foe", "at": [[0, -2.6]], "count": 1}]})");
+    session.run(1, A);
+    ASSERT_TRUE(session.game.say_box);
+    EXPECT_EQ(session.game.say_box->text, "Hi! I'm Ada.");
+}
+
 TEST(CartPlay, TheSpeechBoxStopsTheWorldUntilItIsClosed) {
     Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [
         {"name": "Ada", "role": "npc", "at": [[1, 0]], "say": "Good morning"}, {"name": "Gem", "at": [[5, 0]]}]})");
