@@ -202,8 +202,11 @@ StageState deliver(CartGame& game, const Actor& recipient, Synth& synth) {
 
 // Whether anybody could give them a parcel there.
 bool can_be_met(const CartRecord& record, Vec2 at) {
-    return cart::find_place(at, REACH_ON_FOOT, [&](Vec2 place) { return can_walk_ashore(record, place); }) ||
-           cart::find_place(at, REACH_AFLOAT, [&](Vec2 place) { return !boat_blocked(record, place); });
+    constexpr float LAST_STEP = 0.1F; // whoever walks up to a house stops so far from it
+    const auto on_foot = [&](Vec2 place) { return can_walk_ashore(record, place); };
+    const auto afloat = [&](Vec2 place) { return !boat_blocked(record, place); };
+    return cart::find_place(at, REACH_ON_FOOT - LAST_STEP, on_foot) ||
+           cart::find_place(at, REACH_AFLOAT - LAST_STEP, afloat);
 }
 
 StageState hand_over(CartGame& game, Synth& synth) {

@@ -182,9 +182,10 @@ float reach_of(const CartGame& game, const Actor& actor) {
 }
 
 bool is_in_reach(const CartGame& game, const Actor& actor) {
+    constexpr float GAP = 0.05F; // between the player and what is in the way
     const CartRecord& record = game.record;
     if (can_stand(record, actor.at)) return true;
-    return find_place(actor.at, reach_of(game, actor), [&](Vec2 at) {
+    return find_place(actor.at, reach_of(game, actor) - GAP, [&](Vec2 at) {
         return can_stand(record, at) && (!record.world || comes_near(game, at)); // behind a town's houses there are nooks
     }).has_value();
 }

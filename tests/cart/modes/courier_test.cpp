@@ -143,7 +143,7 @@ TEST(Courier, GetsAshoreInATownWithoutWater) {
 TEST(Courier, MeetsWhoeverIsInAHouseOrOnTheWaterByChanceBesideThem) {
     const CartGame game(cart::load_cart(R"({"mode": "courier", "auto_scene": false, "entities": [
         {"role": "npc", "at": [[-4, 3]]}, {"role": "npc", "at": [[5, -4]]}, {"role": "npc", "count": 12}], "props": [
-        {"kind": "pond", "x": -4, "w": 8, "d": 10}, {"kind": "house", "x": 5, "y": -4, "w": 6, "d": 5}]})").value());
+        {"kind": "pond", "x": -4, "w": 8, "d": 10}, {"kind": "house", "x": 5, "y": -4}]})").value());
     EXPECT_EQ(game.actors.at(0).at.x, -4) << "in a boat";
     for (size_t i = 1; i < game.actors.size(); ++i) {
         EXPECT_TRUE(modes::can_walk_ashore(game.record, game.actors[i].at)) << i;

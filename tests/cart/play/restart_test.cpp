@@ -131,6 +131,12 @@ TEST(CartStart, WhatTheAuthorPutIntoAHouseWaitsBesideItInSight) {
     }
 }
 
+TEST(CartStart, NothingLiesAHairOutOfReach) {
+    const CartGame game = start(R"({"auto_scene": false, "entities": [{"at": [[0, 0, 1]]}],
+        "props": [{"kind": "box", "w": 1.4, "d": 1.4}]})");
+    EXPECT_GT(length(game.actors.at(0).at), 1.1F);
+}
+
 TEST(CartStart, OnlyWhatNobodyGetsHoldOfIsMoved) {
     for (const std::string_view stays : {
              R"("entities": [{"at": [[0, 0, 3]]}])", // on the roof
