@@ -1,5 +1,6 @@
 #include "app/shell/launch.h"
 #include "app/shell/screens.h"
+#include "app/studio/pairing.h"
 #include "app/studio/state.h"
 #include "app/studio/update.h"
 #include "engine/cart/cart_store.h"
@@ -34,6 +35,7 @@ void enter_pairing(App& app) {
     studio.screen = StudioScreen::PairThisHandheld;
     studio.code_digits = {};
     studio.code_cursor = 0;
+    studio.code_refused = false;
     studio.notice.clear();
     studio.back_to_app = true;
     studio.pair_to_reviews = false;
@@ -136,6 +138,7 @@ void finish_pairing(App& app) {
     if (!app.studio->claimed_code) return;
     (void)studio::poll_server(*app.studio, app.synth);
     if (app.studio->claimed_code) return;
+    if (app.studio->code_refused) return server::claim_pairing(*app.studio); // it was corrected
     const std::string_view what = app.studio->identity.linked() ? "" : "Pairing failed: ";
     show_toast(app, text::ellipsize(text::format("{}{}", what, app.studio->notice), LONGEST), 3);
 }

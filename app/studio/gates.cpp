@@ -56,6 +56,7 @@ namespace {
 void open_code_entry(StudioState& studio, std::string notice) {
     studio.code_digits.fill(0);
     studio.code_cursor = 0;
+    studio.code_refused = false;
     studio.pair_to_reviews = studio.screen == StudioScreen::GameReviews;
     studio.screen = StudioScreen::PairThisHandheld;
     studio.notice = std::move(notice);

@@ -90,7 +90,7 @@ void unpair_on_second_press(StudioState& studio, const StudioInput& input) {
 
 StudioExit leave_code_entry(StudioState& studio) {
     studio.notice.clear();
-    studio.code_refused = false;
+    if (!studio.claimed_code) studio.code_refused = false; // else it was corrected, and follows that one
     if (studio.back_to_app) return back_to_app(studio);
     studio.screen = studio.pair_to_reviews ? StudioScreen::GameReviews : StudioScreen::OnlineLibrary;
     return {};

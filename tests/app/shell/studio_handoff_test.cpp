@@ -63,10 +63,14 @@ TEST_F(StudioHandoff, PairingWaitsForTheEndOfALongRun) {
 TEST_F(StudioHandoff, APlayerWhoLeftWhilePairingIsPaired) {
     app.studio->identity.server = "https://share.example";
     app.mode = AppMode::Home;
-    const auto toast_after = [&](HttpResponse answer) {
+    const auto toast_after = [&](HttpResponse answer, bool corrected = false) {
         fake_server().reset(std::move(answer));
         app.toast.reset();
         server::claim_pairing(*app.studio);
+        if (corrected) { // while the first code was on its way
+            app.studio->code_digits = {1};
+            app.studio->code_refused = true;
+        }
         for (int i = 0; i < 2000 && !app.toast; ++i) {
             wait();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -74,6 +78,9 @@ TEST_F(StudioHandoff, APlayerWhoLeftWhilePairingIsPaired) {
         return app.toast.value().text;
     };
     EXPECT_EQ(toast_after({.status = 502, .body = ""}), "Pairing failed: Share server answered HTTP 502");
+    EXPECT_EQ(fake_server().requests().size(), 1U);
+    EXPECT_EQ(toast_after({.status = 502, .body = ""}, true), "Pairing failed: Share server answered HTTP 502");
+    EXPECT_EQ(fake_server().requests().size(), 2U);
     EXPECT_EQ(toast_after({.status = 200, .body = R"({"handle": "Mo", "user_id": "u1"})"}),
               "Paired as Mo · you can rate games now");
     EXPECT_EQ(share::load_identity(folder / "share.txt").handle, "Mo");

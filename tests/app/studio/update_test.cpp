@@ -125,6 +125,7 @@ TEST_F(StudioUpdate, SendsAPairingCodeThatHadToWait) {
     studio.library_answered = true; // and isn't asked for
     for (const Button then : {Button{}, &HeldButtons::up, &HeldButtons::b}) { // the code is another, or given up
         studio.screen = StudioScreen::PairThisHandheld;
+        studio.claimed_code.reset();
         make_busy();
         press(&HeldButtons::start);
         EXPECT_EQ(studio.notice, server::BUSY);
@@ -136,13 +137,14 @@ TEST_F(StudioUpdate, SendsAPairingCodeThatHadToWait) {
 
 TEST_F(StudioUpdate, SendsAPairingCodeOnceForTwoPressesUnlessItWasCorrected) {
     studio.library_answered = true;
-    for (const bool corrected : {false, true}) {
+    for (const auto& [corrected, leaves] : {std::pair(false, false), std::pair(true, false), std::pair(true, true)}) {
         const bool sent_again = asks_in([&] {
             studio.screen = StudioScreen::PairThisHandheld;
             press(&HeldButtons::start);
             make_busy(); // the server is slow
             if (corrected) press(&HeldButtons::up);
             press(&HeldButtons::start);
+            if (leaves) press(&HeldButtons::b);
             fake_server().reset({});
             pending_call.send(reply::Failed{"No such code"});
             update();
