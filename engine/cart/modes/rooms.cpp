@@ -16,11 +16,8 @@ namespace modes {
 
 namespace {
 
-constexpr float BODY = 0.45F; // of a walking player
-
 bool can_stand(const CartRecord& record, Vec2 at) {
-    if (record.mode == CartMode::boat) return can_walk_ashore(record, at);
-    return cart::in_arena(record, at, BODY) && !cart::is_blocked(record, at, BODY);
+    return record.mode == CartMode::boat ? can_walk_ashore(record, at) : cart::can_stand(record, at);
 }
 
 // South of where the player goes in; away from the door to one side where a canal or a crate would hold them for good.

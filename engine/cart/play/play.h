@@ -26,7 +26,6 @@ void set_up_modes(CartGame& game, bool keep_lives);
 
 // --- Player and bolts (player.cpp, projectiles.cpp) ---
 
-inline constexpr float PLAYER_RADIUS = 0.45F;
 StageState update_player(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt);
 StageState update_projectiles(CartGame& game, Synth& synth, float dt);
 

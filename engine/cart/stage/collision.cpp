@@ -131,6 +131,10 @@ bool is_blocked(const CartRecord& record, Vec2 at, float radius) {
     });
 }
 
+bool can_stand(const CartRecord& record, Vec2 at) {
+    return in_arena(record, at, PLAYER_RADIUS) && !is_blocked(record, at, PLAYER_RADIUS);
+}
+
 Moved move_with_collision(const CartGame& game, Vec2 at, Vec2 way, float radius) {
     if (is_side_view(game.record)) way.y = 0;
     const float wanted = std::ceil(std::fmax(std::fabs(way.x), std::fabs(way.y)) / BODY_STEP);

@@ -12,16 +12,11 @@ namespace cart {
 
 namespace {
 
-constexpr float BODY = 0.45F;
 constexpr float APART = 3; // from the start, or the player would have the goal at once
 
 bool player_walks(const CartRecord& record) {
     return (record.mode == CartMode::plain || record.mode == CartMode::heist) && !record.tactics && !record.custom &&
            !record.loop;
-}
-
-bool can_stand(const CartRecord& record, Vec2 at) {
-    return in_arena(record, at, BODY) && !is_blocked(record, at, BODY);
 }
 
 // Neither a planned town nor heights: the houses, trees and rocks on it leave wide ways, with few corners cut off.
@@ -99,7 +94,7 @@ float away_from_villagers(const CartGame& game, const CartEntity& villager, floa
         const CartEntity& other = game.record.entities[actor.entity];
         if (other.role != EntityRole::npc || actor.height >= TOUCH_HEIGHT) continue;
         taken.push_back(actor.at.x);
-        is_hidden |= std::fabs(x - actor.at.x) < (&other == &villager ? 2 * BODY : EARSHOT);
+        is_hidden |= std::fabs(x - actor.at.x) < (&other == &villager ? 2 * PLAYER_RADIUS : EARSHOT);
     }
     return is_hidden ? nearest_free_column(game.record, x, taken, ASIDE) : x;
 }
@@ -130,7 +125,7 @@ bool gets_hold_of(const CartRecord& record, Vec2 from, Vec2 thing) {
     const Vec2 way = thing - from;
     const float distance = length(way);
     for (float gone = 0; distance - gone > TOUCH; gone += STEP) {
-        if (is_blocked(record, from + way * (gone / distance), BODY)) return false;
+        if (is_blocked(record, from + way * (gone / distance), PLAYER_RADIUS)) return false;
     }
     return true;
 }
@@ -160,7 +155,7 @@ bool is_sought(const CartGame& game, const Actor& actor) {
 bool hides(const CartRecord& record, Vec2 at) {
     constexpr float HEAD = 1.5F;
     return std::ranges::any_of(record.props, [&](const CartProp& prop) {
-        const Vec2 half = object_half_extents(prop) + Vec2{BODY, BODY};
+        const Vec2 half = object_half_extents(prop) + Vec2{PLAYER_RADIUS, PLAYER_RADIUS};
         return prop.solid && prop.h > HEAD && std::fabs(at.x - prop.x) < half.x && std::fabs(at.y - prop.y) < half.y;
     });
 }

@@ -61,6 +61,9 @@ float ground_height(const CartGame& game, Vec2 at);
 float ground_height(const CartRecord& record, Vec2 at);
 bool in_arena(const CartRecord& record, Vec2 at, float margin);
 bool is_blocked(const CartRecord& record, Vec2 at, float radius);
+inline constexpr float PLAYER_RADIUS = 0.45F;
+// Whether there is room for a walking player.
+bool can_stand(const CartRecord& record, Vec2 at);
 bool is_on_bridge(const CartRecord& record, Vec2 at);
 Moved move_with_collision(const CartGame& game, Vec2 at, Vec2 way, float radius);
 // The nearest place that `is_free`, at most `reach` away.

@@ -2,6 +2,7 @@
 
 #include "engine/cart/stage/stage.h"
 #include "engine/codec/json.h"
+#include "engine/scene/verb_names.h"
 
 #include <gtest/gtest.h>
 
@@ -135,7 +136,7 @@ TEST(LoadCart, GivesScriptsTheirFunctions) {
         const Result<ScriptProgram> program = cart::compile_cart_script(cart);
         return program->global_values[program->globals.find("px")->second].native_index().value();
     };
-    EXPECT_EQ(first_call(true), first_call(false) + 52) << "the scene's verbs come first";
+    EXPECT_EQ(first_call(true), first_call(false) + std::size(scene::VERB_NAMES)) << "the scene's verbs come first";
 }
 
 } // namespace
