@@ -171,9 +171,9 @@ std::optional<fs::path> find_cacert() {
 std::string_view explain_common_error(std::string_view error) {
     if (error.contains("curl: (6)") || error.contains("curl: (7)")) return "No connection. Is Wi-Fi on?";
     if (error.contains("curl: (28)")) return "No answer in time. Is Wi-Fi on?";
-    // The last two come while the encryption is set up.
-    for (const std::string_view broken_off :
-         {"curl: (18)", "curl: (52)", "curl: (55)", "curl: (56)", "reset by peer", "SSL_ERROR_SYSCALL"}) {
+    // (16) and (92) are those of HTTP/2. The last two come while the encryption is set up.
+    for (const std::string_view broken_off : {"curl: (16)", "curl: (18)", "curl: (52)", "curl: (55)", "curl: (56)",
+                                              "curl: (92)", "reset by peer", "SSL_ERROR_SYSCALL"}) {
         if (error.contains(broken_off)) return "The connection broke off. Try again.";
     }
     if (error.contains("not yet valid")) return "Is the clock right? It is before the server's.";

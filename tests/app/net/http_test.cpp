@@ -77,6 +77,8 @@ TEST(CurlTransport, TellsStatusAndFailureApart) {
         {R"(printf '\377\n200')", 0, "", ""},
         {R"(printf 'half\n200'; echo 'curl: (18) cut' >&2; exit 18)", 200, "half",
          "The connection broke off. Try again."},
+        {"echo 'curl: (92) HTTP/2 stream 1 was not closed cleanly: INTERNAL_ERROR (err 2)' >&2; exit 92", 0, "",
+         "The connection broke off. Try again."},
         {"echo 'curl: (35) OpenSSL SSL_connect: SSL_ERROR_SYSCALL' >&2; exit 35", 0, "",
          "The connection broke off. Try again."},
         {R"(printf '\n000'; exit 7)", 0, "", "Network error: curl failed"},
