@@ -1,6 +1,6 @@
 #!/bin/sh
 # Starts Keplow, and puts the updates in place that it has downloaded. An update runs on trial from ".update/new", and
-# moves into this folder at the next start if it has shown that it works. Until then the old version stays whole,
+# copies itself into this folder at the next start if it has shown that it works. Until then the old version stays whole,
 # whether the update crashes or hangs or the power fails. What the files in ".update" mean stands in app/update/boot.h.
 { # The shell reads all of this before it begins: an update replaces the file.
     folder=$(cd "$(dirname "$0")" && pwd)
@@ -11,16 +11,17 @@
     [ "$1" = --trial ] && exec "$folder/keplow"
 
     # The last trial. A power cut can end any step of this; the next start does it again.
-    if [ -e .update/trial ] && [ -e .update/boot-ok ]; then
-        (cd .update/new && find . -type f) | while read -r file; do
-            [ -d "${file%/*}" ] || mkdir -p "${file%/*}"
-            mv -f ".update/new/$file" "$file"
-        done
-        sync
-        rm .update/trial && exec ./launch.sh
-    fi
-    [ -e .update/trial ] && mv .update/trial .update/rolled-back
+    [ -e .update/trial ] && ! [ -e .update/boot-ok ] && mv .update/trial .update/rolled-back
     [ -e .update/rolled-back ] || rm -f keplow.log # else it tells why
+    exec 2>>keplow.log
+    if [ -e .update/trial ]; then
+        program=.update/new/keplow
+        [ -e $program ] || program=./keplow # an older launcher had moved it when the power went
+        if ! $program --install-update && [ -e .update/new/launch.sh ] && ! [ -e .update/restart ]; then
+            exec .update/new/launch.sh --trial # where it is: the card is full
+        fi
+        rm -f .update/trial && exec ./launch.sh
+    fi
 
     if [ -e .update/restart ] && [ -e .update/pending ]; then
         # Away from "staged", which the next download replaces.
@@ -30,7 +31,7 @@
         mv .update/pending .update/trial
         rm .update/restart
         sync
-        "$PWD/.update/new/launch.sh" --trial 2>>keplow.log &
+        "$PWD/.update/new/launch.sh" --trial &
         program=$!
         # Second by second, for the firmware halts every program while the screen is off.
         for second in $(seq 60); do
@@ -43,7 +44,8 @@
         [ -e .update/boot-ok ] || exec ./launch.sh
     else
         rm -rf .update/new .update/restart
-        ./keplow 2>>keplow.log
+        sync
+        ./keplow
         status=$?
     fi
     [ -e .update/restart ] && exec ./launch.sh

@@ -3,6 +3,8 @@
 #include "app/carts/catalogue.h"
 #include "app/export/png_file.h"
 #include "app/export/thumb.h"
+#include "app/menus/settings_files.h"
+#include "app/update/boot.h"
 #include "engine/cart/read/lint.h"
 #include "engine/codec/json.h"
 #include "engine/render/render_context.h"
@@ -49,6 +51,12 @@ Result<int> print_help(Words) {
 
 Result<int> print_version(Words) {
     print(stdout, KEPLOW_VERSION "\n");
+    return 0;
+}
+
+// For the launcher.
+Result<int> install_update(Words) {
+    TRY(ota::install_update(app::app_dir()));
     return 0;
 }
 
@@ -201,6 +209,7 @@ constexpr Tool TOOLS[] = {
     {.option = "-h", .run = print_help},
     {.option = "--help", .run = print_help},
     {.option = "--version", .run = print_version},
+    {.option = "--install-update", .failure = "[ota] install: ", .run = install_update},
     {.option = "--benchmark", .run = measure_speed},
     {.option = "--playtest-bench",
      .needs = 1,

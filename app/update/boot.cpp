@@ -5,6 +5,10 @@
 
 #include <cstdlib>
 #include <utility>
+#include <vector>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace ota {
 
@@ -21,19 +25,38 @@ bool updates_enabled(const fs::path& program_folder) {
     return fs::is_regular_file(program_folder / "launch.sh", ignored) && fs::is_directory("/mnt/SDCARD", ignored);
 }
 
+// All files and folders below a folder.
+Result<std::vector<fs::path>> list_tree(const fs::path& folder) {
+    std::vector<fs::path> paths;
+    std::error_code error;
+    fs::recursive_directory_iterator entry(folder, error);
+    for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) paths.push_back(entry->path());
+    if (error) return fail("read {}: {}", folder.string(), error.message());
+    return paths;
+}
+
+// FAT may give the place of files away before their folder lets go of them, and after a power cut in between nobody can
+// write to the card any more. So all stay open meanwhile, which keeps their place.
+void remove_folder(const fs::path& folder) {
+    std::vector<fs::path> paths = list_tree(folder).value_or(std::vector<fs::path>());
+    paths.push_back(folder);
+    std::vector<int> open;
+    for (const fs::path& path : paths) open.push_back(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    std::error_code ignored;
+    if (fs::remove_all(folder, ignored) > 0) file::flush(folder.parent_path());
+    for (const int file : open) ::close(file);
+}
+
 // Work that the program's end or a power cut broke off: hidden on the card, it could leave no room for the next update.
 void remove_unfinished(const fs::path& folder) {
-    std::error_code ignored;
-    for (const char* const name : {"manifest.part", "download.part", "staged.new"}) {
-        fs::remove_all(folder / name, ignored);
-    }
+    for (const char* const name : {"manifest.part", "download.part"}) (void)file::remove(folder / name);
+    remove_folder(folder / "staged.new");
 }
 
 // The version that the launcher had to take back: the player hears of it once, and it isn't announced again.
 std::optional<std::string> take_rollback_note(const fs::path& folder) {
     std::optional<std::string> version = app::read_trimmed_file(folder / "rolled-back");
-    std::error_code ignored;
-    if (version && file::write_atomic(folder / "skip", *version)) fs::remove(folder / "rolled-back", ignored);
+    if (version && file::write_atomic(folder / "skip", *version)) (void)file::remove(folder / "rolled-back");
     return version;
 }
 
@@ -44,14 +67,25 @@ std::optional<std::string> find_staged(const fs::path& folder) {
     std::error_code ignored;
     const bool newer = version && compare_versions(*version, KEPLOW_VERSION) > 0;
     if (newer && fs::is_directory(folder / "staged", ignored)) return version;
-    fs::remove(folder / "pending", ignored);
-    fs::remove_all(folder / "staged", ignored);
+    (void)file::remove(folder / "pending");
+    remove_folder(folder / "staged");
     return std::nullopt;
 }
 
 bool on_trial(const fs::path& folder) {
     std::error_code ignored;
     return fs::is_regular_file(folder / "trial", ignored);
+}
+
+Result<> install_file(const fs::path& from, const fs::path& to) {
+    const std::string bytes = TRY(file::read(from));
+    if (file::read(to) != bytes) { // most pictures stay the same
+        const Result<> written = file::write_atomic(to, bytes);
+        if (!written) return fail("write {}: {}", to.string(), written.error());
+    }
+    std::error_code ignored; // FAT knows no permissions
+    fs::permissions(to, fs::status(from, ignored).permissions(), ignored);
+    return {};
 }
 
 } // namespace
@@ -72,9 +106,24 @@ std::optional<OtaHandle> open_updates(const fs::path& program_folder) {
 }
 
 void confirm_trial_boot(OtaHandle& handle) {
-    if (std::exchange(handle.trial_confirmed, true)) return;
+    if (std::exchange(handle.trial_confirmed, true) || !on_trial(handle.folder)) return;
+    // First, for the next start to go by it: older launchers move the new version into place, and FAT can lose both
+    // versions when the power goes soon after.
+    (void)install_file(handle.folder / "new/launch.sh", handle.folder.parent_path() / "launch.sh");
     // Flushed: the player may switch off at any moment, and the launcher would take a good version back.
-    if (on_trial(handle.folder)) (void)file::write_flushed(handle.folder / "boot-ok", KEPLOW_VERSION);
+    (void)file::write_flushed(handle.folder / "boot-ok", KEPLOW_VERSION);
+}
+
+Result<> install_update(const fs::path& program_folder) {
+    const fs::path version = program_folder / ".update/new";
+    const std::vector<fs::path> paths = TRY(list_tree(version));
+    for (const fs::path& path : paths) {
+        std::error_code ignored;
+        if (fs::is_directory(path, ignored)) continue;
+        TRY(install_file(path, program_folder / path.lexically_relative(version)));
+    }
+    remove_folder(version);
+    return file::remove(program_folder / ".update/trial");
 }
 
 void request_restart(const OtaHandle& handle) {

@@ -17,6 +17,9 @@ namespace ota {
 std::optional<OtaHandle> open_updates(const std::filesystem::path& program_folder);
 // The program has run for a while, or is about to end in good order. Only the first call does something.
 void confirm_trial_boot(OtaHandle& handle);
+// Copies the version that has worked on trial over the old one, for the launcher. A power cut leaves each file old or new
+// whole, and the next start does the rest.
+Result<> install_update(const std::filesystem::path& program_folder);
 // Asks the launcher to install the staged update when the program ends.
 void request_restart(const OtaHandle& handle);
 

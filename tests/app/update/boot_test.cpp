@@ -87,15 +87,37 @@ TEST_F(TrialBoot, FreesTheCardOfBrokenOffWork) {
     EXPECT_EQ(read("new/keplow"), "x"); // the launcher's
 }
 
+TEST_F(TrialBoot, TheVersionThatWorkedIsCopiedOverTheOldOne) {
+    for (const char* name : {"../keplow", "../saves/a", "../themes/b/config.json"}) write(name, "old");
+    for (const char* name : {"new/keplow", "new/themes/b/config.json", "new/themes/c/config.json"}) write(name, "new");
+    write("trial", "9.0.0");
+    file::fs::permissions(folder / "new/keplow", file::fs::perms::owner_all);
+    {
+        const FullCard full;
+        EXPECT_FALSE(ota::install_update(program));
+        EXPECT_EQ(read("../keplow"), "old");
+    }
+    ASSERT_TRUE(ota::install_update(program));
+    for (const char* name : {"../keplow", "../themes/b/config.json", "../themes/c/config.json"}) {
+        EXPECT_EQ(read(name), "new") << name;
+    }
+    EXPECT_EQ(read("../saves/a"), "old");
+    EXPECT_EQ(::access((program / "keplow").c_str(), X_OK), 0);
+    EXPECT_FALSE(file::fs::exists(folder / "new") || file::fs::exists(folder / "trial"));
+}
+
 TEST_F(TrialBoot, IsConfirmedOnlyDuringATrial) {
     OtaHandle handle = open();
     ota::confirm_trial_boot(handle);
     EXPECT_TRUE(handle.trial_confirmed);
     EXPECT_EQ(read("boot-ok"), "none");
     write("trial", "");
+    write("new/launch.sh", "new");
+    write("../launch.sh", "old");
     handle = open();
     EXPECT_TRUE(handle.updated);
     EXPECT_EQ(read("boot-ok"), "none");
     ota::confirm_trial_boot(handle);
     EXPECT_EQ(read("boot-ok"), KEPLOW_VERSION);
+    EXPECT_EQ(read("../launch.sh"), "new"); // which puts the rest in place
 }
