@@ -13,6 +13,7 @@
     # The last trial. A power cut can end any step of this; the next start does it again.
     [ -e .update/trial ] && ! [ -e .update/boot-ok ] && mv .update/trial .update/rolled-back
     [ -e .update/rolled-back ] || rm -f keplow.log # else it tells why
+    (: >>keplow.log) || exec ./keplow # without updates: the card takes nothing any more
     exec 2>>keplow.log
     if [ -e .update/trial ]; then
         program=.update/new/keplow
