@@ -6,6 +6,7 @@
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
 #include "engine/cart/roguelike/waves.h"
+#include "engine/cart/stage/touch.h"
 #include "engine/record/side_view.h"
 #include "engine/render/render_context.h"
 
@@ -170,15 +171,27 @@ bool is_out_of_reach(const CartGame& game, const Actor& foe) {
     return is_on_roof(game, foe) || is_blocked(game.record, foe.at, 0);
 }
 
+// A spike, or a coin that hangs in the air.
+bool is_jumped_for(const CartGame& game, const Actor& actor) {
+    const EntityRole role = game.record.entities[actor.entity].role;
+    const bool hangs = actor.height - game.player.height > TOUCH_HEIGHT;
+    return game.record.player.action == PlayerAction::jump &&
+           (role == EntityRole::hazard || (role == EntityRole::pickup && hangs));
+}
+
 // Whether A is for a foe or a ball at hand rather than for talking. Who follows the player is always near, and speaks only
 // when nothing is about.
 bool has_to_act(const CartGame& game, const CartEntity& neighbour) {
-    const float at_hand = neighbour.move == MoveKind::chase ? 7 : 3.5F;
-    return std::ranges::any_of(game.actors, [&](const Actor& actor) {
+    const bool follows = neighbour.move == MoveKind::chase;
+    const float at_hand = follows ? 7 : 3.5F;
+    const auto is_target = [&](const Actor& actor) {
         const CartEntity& entity = game.record.entities[actor.entity];
-        const bool is_target = entity.role != EntityRole::pickup && gives_points(game.record, entity);
-        return actor.alive && !actor.flight.struck && is_target && length(actor.at - game.player.at) < at_hand &&
-               (entity.role == EntityRole::ball || !is_out_of_reach(game, actor));
+        if (entity.role == EntityRole::ball) return !actor.flight.struck;
+        if (entity.role == EntityRole::foe) return gives_points(game.record, entity) && !is_out_of_reach(game, actor);
+        return follows && is_jumped_for(game, actor);
+    };
+    return std::ranges::any_of(game.actors, [&](const Actor& actor) {
+        return actor.alive && length(actor.at - game.player.at) < at_hand && is_target(actor);
     });
 }
 
