@@ -6,7 +6,8 @@
 #include <cstdlib>
 
 #include <fcntl.h>
-#include <linux/input-event-codes.h>
+#include <linux/input.h>
+#include <sys/ioctl.h>
 #include <unistd.h>
 
 namespace miyoo {
@@ -45,6 +46,15 @@ constexpr std::array<Key, 14> KEYS = {{
     {KEY_RIGHTCTRL, &HeldButtons::select},
 }};
 
+// What is down now, for when the kernel's queue has run over: what was pressed or let go meanwhile isn't told.
+HeldButtons read_down(int device) {
+    std::array<uint8_t, KEY_CNT / 8> keys{}; // a bit for each
+    HeldButtons down;
+    if (::ioctl(device, EVIOCGKEY(keys.size()), keys.data()) < 0) return down;
+    for (const Key& key : KEYS) down.*key.button = (keys[key.code / 8] >> key.code % 8 & 1) != 0;
+    return down;
+}
+
 } // namespace
 
 int open_buttons() {
@@ -61,7 +71,10 @@ void poll_buttons(int device, HeldButtons& held) {
     static HeldButtons waiting; // those with a press that no frame has seen yet
     InputEvent event;
     while (::read(device, &event, sizeof event) == sizeof event) {
-        if (event.type == EV_SYN && event.code == SYN_DROPPED) down = waiting = {}; // some were let go unseen
+        if (event.type == EV_SYN && event.code == SYN_DROPPED) {
+            down = read_down(device);
+            waiting = {};
+        }
         if (event.type != EV_KEY) continue;
         const auto key = std::ranges::find(KEYS, event.code, &Key::code);
         if (key == KEYS.end()) continue;

@@ -1,6 +1,7 @@
 #include "runner/device/buttons.h"
 
 #include "engine/base/file.h"
+#include "tests/runner/device/fake_screen.h"
 
 #include <gtest/gtest.h>
 
@@ -68,7 +69,11 @@ TEST_F(EventPipe, DrivesTheButtons) {
     send(57, 1);
     EXPECT_EQ(poll(), "");
     EXPECT_EQ(poll(), "a ");
+    fake_key = 103;
     send(3, 0, 0); // the kernel's queue ran over
+    EXPECT_EQ(poll(), "up ");
+    fake_key.reset();
+    send(3, 0, 0);
     EXPECT_EQ(poll(), "");
 }
 

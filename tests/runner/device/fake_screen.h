@@ -12,3 +12,6 @@ struct ScreenMode {
 
 // At first the handheld's; without one, the file is no screen.
 extern std::optional<ScreenMode> fake_mode;
+
+// What is down on a pipe that stands in for the buttons.
+extern std::optional<uint16_t> fake_key;
