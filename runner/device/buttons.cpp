@@ -93,12 +93,14 @@ void skip_presses(int device, HeldButtons& held) {
 }
 
 void find_hasty_presses(Buttons& buttons, float dt) {
-    constexpr float HASTY = 0.3F; // seconds since the last press
-    static std::array<float, KEYS.size()> left{};
+    constexpr float HASTY = 0.3F;                 // seconds
+    static std::array<float, KEYS.size()> seen{}; // for how long what the last press asked has been in the picture
+    static HeldButtons unseen;                    // those pressed in the last frame, which may have taken long to save
     for (size_t i = 0; i < KEYS.size(); ++i) {
-        const bool pressed = buttons.pressed(KEYS[i].button);
-        buttons.hasty.*KEYS[i].button = pressed && left[i] > 0;
-        left[i] = pressed ? HASTY : std::max(left[i] - dt, 0.0F);
+        const Button button = KEYS[i].button;
+        seen[i] = unseen.*button ? 0 : seen[i] + dt;
+        unseen.*button = buttons.pressed(button);
+        buttons.hasty.*button = unseen.*button && seen[i] < HASTY;
     }
 }
 

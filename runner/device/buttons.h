@@ -11,8 +11,7 @@ int open_buttons();
 void poll_buttons(int device, HeldButtons& held);
 // The same, but the presses since then count for nothing.
 void skip_presses(int device, HeldButtons& held);
-// Tells which presses are hasty, after each poll. `dt`: seconds of play since the last one. However long a frame saves, it
-// is a short one here, for nobody reads meanwhile what its press has asked.
+// Tells which presses are hasty, after each poll. `dt`: seconds since the last one.
 void find_hasty_presses(Buttons& buttons, float dt);
 
 } // namespace miyoo

@@ -102,12 +102,11 @@ void run_frames(App& app, MiyooDevice& device, std::optional<uint64_t> limit) {
         previous = start;
         buttons.previous = buttons.held;
         miyoo::poll_buttons(device.buttons, buttons.held);
-        const float dt = std::min(since_previous.count(), LONGEST_STEP);
-        miyoo::find_hasty_presses(buttons, dt);
+        miyoo::find_hasty_presses(buttons, since_previous.count());
 
         const AppMode mode_before = app.mode;
         const Clock::time_point step_start = Clock::now();
-        const AppStepResult step = app.step(buttons, dt);
+        const AppStepResult step = app.step(buttons, std::min(since_previous.count(), LONGEST_STEP));
         if (step.quit) return;
 
         const Clock::time_point step_end = Clock::now();

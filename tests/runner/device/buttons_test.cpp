@@ -97,11 +97,12 @@ TEST_F(EventPipe, TakesNoDoublePressForAnAnswer) {
     EXPECT_EQ(a_in_frame(), ANSWERED);
     send(57, 0); // while that frame was saving
     send(57, 1);
-    EXPECT_EQ(a_in_frame(), NOTHING);
+    EXPECT_EQ(a_in_frame(1), NOTHING);
     EXPECT_EQ(a_in_frame(), PRESSED);
     for (const auto& [pause, expected] : {std::pair{0.2F, PRESSED}, {0.2F, PRESSED}, {0.3F, ANSWERED}}) {
         send(57, 0);
-        a_in_frame(pause);
+        a_in_frame();
+        a_in_frame(pause); // also when it is a single frame
         send(57, 1);
         EXPECT_EQ(a_in_frame(), expected) << pause;
     }
