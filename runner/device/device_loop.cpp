@@ -13,6 +13,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <ctime>
 #include <thread>
 
 #include <unistd.h>
@@ -83,10 +84,17 @@ private:
     uint64_t present_us_ = 0;
 };
 
+// For how long this thread has computed. Its waits for the card don't count.
+std::chrono::nanoseconds computing_time() {
+    timespec time{};
+    ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+}
+
 // Whether the step has loaded the game that is played, or its next stage: nobody has seen it yet.
-bool has_loaded(const App& app, AppMode before, Clock::duration step) {
-    constexpr auto LOADING = std::chrono::milliseconds(500); // no frame of play takes so long
-    return app.mode == AppMode::Playing && !app::is_covered(app) && (before != AppMode::Playing || step > LOADING);
+bool has_loaded(const App& app, AppMode before, std::chrono::nanoseconds computed) {
+    constexpr auto LOADING = std::chrono::milliseconds(300); // no frame of play computes for so long
+    return app.mode == AppMode::Playing && !app::is_covered(app) && (before != AppMode::Playing || computed > LOADING);
 }
 
 // Until the App wants to quit, the handheld is switched off, or so many frames are made.
@@ -105,15 +113,17 @@ void run_frames(App& app, MiyooDevice& device, std::optional<uint64_t> limit) {
         miyoo::find_hasty_presses(buttons, since_previous.count());
 
         const AppMode mode_before = app.mode;
+        const std::chrono::nanoseconds computed_before = computing_time();
         const Clock::time_point step_start = Clock::now();
         const AppStepResult step = app.step(buttons, std::min(since_previous.count(), LONGEST_STEP));
         if (step.quit) return;
+        const std::chrono::nanoseconds computed = computing_time() - computed_before;
 
         const Clock::time_point step_end = Clock::now();
         miyoo::present_frame(device.mailbox, app.ctx.frame_colour, step.full_screen);
         miyoo::sync_audio(device.audio, app.synth);
         report.add_frame(step_end - step_start, Clock::now() - step_end, app);
-        if (has_loaded(app, mode_before, step_end - step_start)) miyoo::skip_presses(device.buttons, buttons.held);
+        if (has_loaded(app, mode_before, computed)) miyoo::skip_presses(device.buttons, buttons.held);
 
         std::this_thread::sleep_until(start + step.frame_period);
     }
