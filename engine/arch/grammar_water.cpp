@@ -168,7 +168,7 @@ public:
         }
         const uint32_t from = pieces_.at(past_end(-1, 0.4F)), to = pieces_.at(past_end(1, 0.4F));
         return from != 0 && to != 0 && from != to && !has_own_bridge(site_, ford.at) &&
-               !meets_bridge(bridge_over(site_, ford));
+               !meets_bridge(bridge_over(site_, ford)) && !leads_into_house(ford);
     }
 
     // False when its own rails part as much ground as it joins.
@@ -185,6 +185,15 @@ public:
 
 private:
     static bool is_bridge(const CartProp& prop) { return prop.kind == PropKind::bridge; }
+
+    // One that stands in the water.
+    bool leads_into_house(const Ford& ford) const {
+        const Vec2 half = ford.half_bridge() + Vec2{0.45F, 0.45F};
+        return std::ranges::any_of(site_.buildings, [&](const PlanBuilding& house) {
+            return std::fabs(house.x - ford.at.x) < house.w / 2 + half.x &&
+                   std::fabs(house.y - ford.at.y) < house.d / 2 + half.y;
+        }) || stands_in_wing(site_, ford.at.x, ford.at.y, 2 * half.x, 2 * half.y);
+    }
 
     // The rails of the two would block each other.
     bool meets_bridge(const CartProp& bridge) const {

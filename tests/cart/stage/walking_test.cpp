@@ -82,6 +82,12 @@ TEST(TownWalk, WatersThatCrossOrMeetPartNobody) {
         "waterways": [{"width": 3}, {"points": [[-20, -3], [20, 5]], "width": 3}])")), "");
 }
 
+TEST(TownWalk, NoBridgeEndsAtAHouseInTheWater) {
+    EXPECT_EQ(find_lost(R"({"arena": {"half_w": 24, "half_h": 16}, "entities": [{"name": "coin", "at": [[12, -9], [12, 9]]}],
+        "world": {"buildings": [{"x": 1, "y": -2, "purpose": "inn"}],
+                  "waterways": [{"points": [[-24, 0], [24, -4]], "width": 4}]}})"), "");
+}
+
 TEST(TownWalk, OneGetsOffTheBridgesBetweenARiverAndACanal) {
     for (const int width : {2, 3, 4}) {
         const std::string waters = text::format(
