@@ -282,11 +282,14 @@ void camp_input(CartGame& game, const Buttons& buttons, Synth& synth) {
     }
 }
 
-void draft_input(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
+void draft_input(CartGame& game, Buttons buttons, Synth& synth, float dt) {
     // They open in the middle of a fight, whose presses choose nothing.
-    constexpr float UNSEEN = 1; // second
+    constexpr float UNSEEN = 0.4F; // seconds
+    constexpr float UNREAD = 1;
     float& time = game.wave_state.chooser_time;
-    if (std::exchange(time, time + dt) < UNSEEN) return;
+    const float shown = std::exchange(time, time + dt);
+    if (shown < UNSEEN) return;
+    if (shown < UNREAD) buttons.held.a = false; // the player may look around among them
     if (game.record.wave_mode == WaveMode::survivor) {
         card_draft(game, buttons, synth);
     } else {

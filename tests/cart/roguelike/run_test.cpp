@@ -93,8 +93,10 @@ TEST_F(RogueProgress, NamesTheSynergyThatACardCompletes) {
     CartGame game = play("survivor");
     game.survivor_run.card_stacks[RIME] = 1;
     roguelike::offer_cards(game);
-    game.survivor_run.card_offer = {PIERCE};
-    cart::draft_input(game, {}, synth, 1);
+    game.survivor_run.card_offer = {RIME, PIERCE};
+    cart::draft_input(game, {}, synth, 0.5F);
+    cart::draft_input(game, {.held = {.right = true, .a = true}, .previous = {}}, synth, 0.5F); // takes none yet
+    EXPECT_EQ(game.wave, 1U);
     cart::draft_input(game, {.held = {.a = true}, .previous = {}}, synth, 0.1F);
     EXPECT_EQ(game.message, "SYNERGY: SHATTERSTORM!");
     EXPECT_EQ(game.wave, 2U);
