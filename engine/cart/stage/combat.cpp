@@ -144,11 +144,13 @@ bool goal_met(const CartGame& game, const CartRecord& record) {
     return false;
 }
 
-// What was taken from a room stays away, foes don't. Rules of its own may bring more.
+// What was taken from a room stays away, foes don't.
 bool is_room_empty(const CartGame& game, uint32_t room) {
     const CartRecord& inside = game.record.interiors[room];
-    if (!inside.rules.empty() && inside.rules != game.record.rules) return false;
-    const std::vector<uint32_t>& removed = game.interior_state.room_removed_lists[room];
+    const InteriorState& rooms = game.interior_state;
+    const bool own_rules = inside.rules != game.record.rules;
+    if (own_rules && rules_bring_more(game, inside, rooms.room_rule_timers[room])) return false;
+    const std::vector<uint32_t>& removed = rooms.room_removed_lists[room];
     uint32_t actor = 0; // in the order in which they are placed
     for (const CartEntity& entity : inside.entities) {
         const bool counts = counts_for(game.record.goal_kind, inside, entity);
@@ -159,12 +161,19 @@ bool is_room_empty(const CartGame& game, uint32_t room) {
     return true;
 }
 
+// One that failed doesn't.
+bool script_brings_more(const CartGame& game) {
+    const std::string_view script = game.record.script;
+    const bool ends = !game.record.endless && (script.contains("win") || script.contains("lose"));
+    return game.script && (ends || script.contains("spawn") || script.contains("add_score"));
+}
+
 // A target may count on points for many things in a row, or on more than an endless game's round brings. Nobody has to
 // look for the rest in vain.
 bool is_nothing_left(const CartGame& game) {
     const CartRecord& record = game.record;
     const bool waits_for_player = record.endless || (record.goal_kind == GoalKind::score && record.time_limit == 0);
-    if (!waits_for_player || game.interior_state.inside_room || game.script) return false;
+    if (!waits_for_player || game.interior_state.inside_room) return false;
     bool had_any = false;
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = record.entities[actor.entity];
@@ -176,7 +185,7 @@ bool is_nothing_left(const CartGame& game) {
         if (!is_room_empty(game, room)) return false;
         had_any |= !game.interior_state.room_removed_lists[room].empty();
     }
-    return had_any && !rules_bring_more(game);
+    return had_any && !rules_bring_more(game, record, game.rule_timers) && !script_brings_more(game);
 }
 
 void raise_goal(CartGame& game, uint32_t wave) {

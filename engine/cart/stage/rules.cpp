@@ -148,16 +148,16 @@ StageState run_rule_triggers(CartGame& game, Synth& synth, float dt) {
     return stage.state();
 }
 
-bool rules_bring_more(const CartGame& game) {
-    const CartRecord& record = game.record;
-    const auto counts = [&](uint32_t entity) { return counts_for(record.goal_kind, record, record.entities[entity]); };
-    for (size_t i = 0; i < record.rules.size() && i < game.rule_timers.size(); ++i) {
-        const CartRule& rule = record.rules[i];
-        if (!is_to_come(game, rule, game.rule_timers[i])) continue;
+bool rules_bring_more(const CartGame& game, const CartRecord& place, const std::vector<float>& timers) {
+    const GoalKind goal = game.record.goal_kind;
+    const auto counts = [&](uint32_t entity) { return counts_for(goal, place, place.entities[entity]); };
+    for (size_t i = 0; i < place.rules.size(); ++i) {
+        const CartRule& rule = place.rules[i];
+        if (!is_to_come(game, rule, i < timers.size() ? timers[i] : 0)) continue;
         const Action act = find_word(rule.action, ACTIONS).value_or(nullptr);
-        const bool scores = act == add_score && rule.amount > 0 && record.goal_kind == GoalKind::score;
-        const bool brings = act == spawn && std::ranges::any_of(entities_named(record, rule.subject), counts);
-        const bool ends = (act == win || act == lose) && !record.endless;
+        const bool scores = act == add_score && rule.amount > 0 && goal == GoalKind::score;
+        const bool brings = act == spawn && std::ranges::any_of(entities_named(place, rule.subject), counts);
+        const bool ends = (act == win || act == lose) && !game.record.endless;
         if (scores || brings || ends) return true;
     }
     return false;

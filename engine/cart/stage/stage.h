@@ -165,8 +165,9 @@ StageState fire_event(CartGame& game, std::string_view event, std::string_view t
 StageState run_rule_action(CartGame& game, const CartRule& rule, Synth& synth);
 // The rules that watch the clock and the score.
 StageState run_rule_triggers(CartGame& game, Synth& synth, float dt);
-// Whether one of them still has to give what the goal asks for, or to end the game, though the player does nothing.
-bool rules_bring_more(const CartGame& game);
+// Whether one of them still has to give what the goal asks for, or to end the game, though the player does nothing. The
+// place is the stage or one of its rooms, with its timers; a room that nobody has entered has none.
+bool rules_bring_more(const CartGame& game, const CartRecord& place, const std::vector<float>& timers);
 // At least `minimum_distance` from the player.
 Vec2 random_free_spot(CartGame& game, float minimum_distance);
 

@@ -380,7 +380,8 @@ TEST(CartPlay, AScoreOutOfReachIsMetWhenNothingIsLeft) {
         {R"(, {"name": "Gem", "count": 1, "at": [[0.2, 0]], "respawn": true}])", Outcome::Playing},
         {R"(, {"name": "Boar", "role": "foe", "at": [[6, 0]]}])", Outcome::Won}, // nobody could defeat it
         {R"(, {"name": "Ball", "role": "ball", "at": [[6, 0]]}])", Outcome::Playing},
-        {R"(], "script": "function update(dt) end")", Outcome::Playing},
+        {R"(], "script": "function update(dt) if time() > 9 then add_score(9) end end")", Outcome::Playing},
+        {R"(], "script": "function update(dt) hud(score()) end")", Outcome::Won},
         {R"(], "goal": {"kind": "score", "target": 99, "time_limit": 60})", Outcome::Playing},
         {R"(], "logic": [{"when": "every", "at": 9, "do": "score"}])", Outcome::Playing},
         {R"(], "logic": [{"when": "time", "at": 9, "do": "lose"}])", Outcome::Playing},
@@ -388,6 +389,7 @@ TEST(CartPlay, AScoreOutOfReachIsMetWhenNothingIsLeft) {
         {R"(], "logic": [{"when": "score", "at": 11, "do": "win"}, {"when": "every", "do": "cheer"}])", Outcome::Won},
         {R"(], "interiors": [{"entities": [{"name": "Gem"}]}])", Outcome::Playing},
         {R"(], "interiors": [{"entities": [{"name": "Nan", "role": "npc"}]}])", Outcome::Won},
+        {R"(], "interiors": [{"logic": [{"when": "every", "do": "score"}]}])", Outcome::Playing},
     };
     for (const auto& [others, outcome] : cases) {
         Session session(text::format(R"({{"player": {{"x": 0, "y": 0}}, "auto_scene": false,
