@@ -115,6 +115,20 @@ TEST(CartModes, WavesGiveADashToWhoeverHasNoAttack) {
     }
 }
 
+TEST(CartModes, WhoJumpsThroughWavesCanJumpOntoAllFoes) {
+    const std::pair<const char*, bool> cases[] = {
+        {R"("wave_mode": "arcade")", true},
+        {R"("wave_mode": "arcade", "auto_fire": true)", false},
+        {R"("wave_mode": "none")", false},
+    };
+    for (const auto& [mode, stompable] : cases) {
+        const std::string json = text::format(
+            R"({{"player": {{"action": "jump"}}, "entities": [{{"role": "foe", "stompable": false}}], {}}})", mode);
+        const CartRecord cart = read_blocks(json, cart::read_entities, cart::read_player, cart::read_modes);
+        EXPECT_EQ(cart.entities[0].stompable, stompable) << mode;
+    }
+}
+
 TEST(CartModes, LevelsTakeOverAGameThatCanBePlayedThere) {
     constexpr CartMode PLAIN = CartMode::plain;
     constexpr WaveMode NO_WAVES = WaveMode::none;
