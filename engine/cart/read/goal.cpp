@@ -139,6 +139,15 @@ bool can_show(const CartRecord& record, RenderEngine engine) {
     return record.mode == CartMode::plain && record.wave_mode == WaveMode::none && !record.is_sky_orchard();
 }
 
+// Then the player has to be able to defeat them.
+bool only_foes_give_points(const CartReader& reader) {
+    const CartRecord& record = reader.record;
+    const bool is_score_game = record.goal_kind == GoalKind::score && record.mode == CartMode::plain &&
+                               record.wave_mode == WaveMode::none;
+    return is_score_game && has_role(record.entities, EntityRole::foe) && !is_somewhere(record, EntityRole::pickup) &&
+           record.rules.empty() && reader.inherited("script").is_null();
+}
+
 } // namespace
 
 void read_engine(CartReader& reader) {
@@ -148,6 +157,7 @@ void read_engine(CartReader& reader) {
     // Nobody can walk around a spike in a side view.
     PlayerAction& action = record.player.action;
     if (is_side_view(record) && action == PlayerAction::none) action = PlayerAction::jump;
+    if (only_foes_give_points(reader) && action == PlayerAction::none) action = PlayerAction::dash;
 }
 
 } // namespace cart

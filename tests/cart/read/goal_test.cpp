@@ -100,6 +100,20 @@ TEST(CartIntro, NeedsALine) {
     EXPECT_EQ(full.emotion, 4);
 }
 
+TEST(CartEngine, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
+    const std::pair<const char*, PlayerAction> cases[] = {
+        {R"("entities": [{"role": "foe"}])", PlayerAction::dash},
+        {R"("entities": [{"role": "foe"}, {}])", PlayerAction::none},
+        {R"("entities": [{"role": "foe"}], "logic": [{"when": "every", "do": "score"}])", PlayerAction::none},
+        {R"("entities": [{"role": "foe"}], "wave_mode": "survivor")", PlayerAction::none},
+        {R"("entities": [{"role": "foe"}], "engine": "core")", PlayerAction::jump},
+    };
+    for (const auto& [keys, action] : cases) {
+        const std::string json = R"({"goal": {"kind": "score"}, )" + std::string(keys) + "}";
+        EXPECT_EQ(cart::read_cart(json::parse(json).value()).player.action, action) << keys;
+    }
+}
+
 TEST(CartEngine, IsChosenByAWord) {
     const std::pair<const char*, RenderEngine> cases[] = {
         {R"({"engine": "Pixel-Core"})", RenderEngine::core},
