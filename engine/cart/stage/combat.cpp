@@ -178,7 +178,8 @@ bool is_nothing_left(const CartGame& game) {
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = record.entities[actor.entity];
         if (!counts_for(record.goal_kind, record, entity)) continue;
-        if (actor.alive || actor.respawn_timer > 0 || entity.role == EntityRole::ball) return false;
+        const bool comes_back = actor.respawn_timer > 0 && std::isfinite(actor.respawn_timer); // not what a script took
+        if (actor.alive || comes_back || entity.role == EntityRole::ball) return false;
         had_any = true;
     }
     for (uint32_t room = 0; room < record.interiors.size(); ++room) {

@@ -382,6 +382,7 @@ TEST(CartPlay, AScoreOutOfReachIsMetWhenNothingIsLeft) {
         {R"(, {"name": "Ball", "role": "ball", "at": [[6, 0]]}])", Outcome::Playing},
         {R"(], "script": "function update(dt) if time() > 9 then add_score(9) end end")", Outcome::Playing},
         {R"(], "script": "function update(dt) hud(score()) end")", Outcome::Won},
+        {R"(, {"name": "Gem", "count": 1}], "script": "function start() remove(each('Gem')[1]) end")", Outcome::Won},
         {R"(], "goal": {"kind": "score", "target": 99, "time_limit": 60})", Outcome::Playing},
         {R"(], "logic": [{"when": "every", "at": 9, "do": "score"}])", Outcome::Playing},
         {R"(], "logic": [{"when": "time", "at": 9, "do": "lose"}])", Outcome::Playing},
