@@ -7,9 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include <fcntl.h>
-#include <unistd.h>
-
 namespace ota {
 
 namespace {
@@ -35,22 +32,10 @@ Result<std::vector<fs::path>> list_tree(const fs::path& folder) {
     return paths;
 }
 
-// FAT may give the place of files away before their folder lets go of them, and after a power cut in between nobody can
-// write to the card any more. So all stay open meanwhile, which keeps their place.
-void remove_folder(const fs::path& folder) {
-    std::vector<fs::path> paths = list_tree(folder).value_or(std::vector<fs::path>());
-    paths.push_back(folder);
-    std::vector<int> open;
-    for (const fs::path& path : paths) open.push_back(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
-    std::error_code ignored;
-    if (fs::remove_all(folder, ignored) > 0) file::flush(folder.parent_path());
-    for (const int file : open) ::close(file);
-}
-
 // Work that the program's end or a power cut broke off: hidden on the card, it could leave no room for the next update.
 void remove_unfinished(const fs::path& folder) {
     for (const char* const name : {"manifest.part", "download.part"}) (void)file::remove(folder / name);
-    remove_folder(folder / "staged.new");
+    file::remove_folder(folder / "staged.new");
 }
 
 // The version that the launcher had to take back: the player hears of it once, and it isn't announced again.
@@ -68,7 +53,7 @@ std::optional<std::string> find_staged(const fs::path& folder) {
     const bool newer = version && compare_versions(*version, KEPLOW_VERSION) > 0;
     if (newer && fs::is_directory(folder / "staged", ignored)) return version;
     (void)file::remove(folder / "pending");
-    remove_folder(folder / "staged");
+    file::remove_folder(folder / "staged");
     return std::nullopt;
 }
 
@@ -122,7 +107,7 @@ Result<> install_update(const fs::path& program_folder) {
         if (fs::is_directory(path, ignored)) continue;
         TRY(install_file(path, program_folder / path.lexically_relative(version)));
     }
-    remove_folder(version);
+    file::remove_folder(version);
     return file::remove(program_folder / ".update/trial");
 }
 

@@ -82,16 +82,16 @@ Result<> check_and_unpack(const UpdateManifest& manifest, const fs::path& part, 
 Result<> offer_to_launcher(const fs::path& staging, const fs::path& folder, std::string_view version) {
     const fs::path staged = folder / "staged";
     (void)file::remove(folder / "pending");
+    file::remove_folder(staged);
     std::error_code error;
-    fs::remove_all(staged, error);
     fs::rename(staging, staged, error);
     Result<> done;
     if (error) done = fail("{}", error.message());
     ::sync();
     if (done) done = file::write_atomic(folder / "pending", version);
     if (!done) { // a program that nobody installs would only fill the card
-        fs::remove_all(staging, error);
-        fs::remove_all(staged, error);
+        file::remove_folder(staging);
+        file::remove_folder(staged);
     }
     return done;
 }

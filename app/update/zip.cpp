@@ -174,8 +174,7 @@ struct StagingFolder {
     bool complete = false;
 
     ~StagingFolder() {
-        std::error_code ignored;
-        if (!complete) fs::remove_all(path, ignored);
+        if (!complete) file::remove_folder(path);
     }
 };
 
@@ -184,8 +183,7 @@ struct StagingFolder {
 Result<> install_zip(std::string_view zip, const fs::path& staging) {
     const std::vector<ZipEntry> entries = TRY(read_entries(zip));
 
-    std::error_code error;
-    fs::remove_all(staging, error);
+    file::remove_folder(staging);
     StagingFolder folder{staging};
     if (const Result<> made = file::create_folders(staging); !made) {
         return fail("make {}: {}", staging.string(), made.error());

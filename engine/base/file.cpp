@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <deque>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -126,6 +127,16 @@ Result<> remove(const fs::path& path) {
     if (::unlink(path.c_str()) != 0) return system_error(errno);
     flush(path.parent_path());
     return {};
+}
+
+void remove_folder(const fs::path& folder) {
+    std::deque<Descriptor> open; // keep their clusters until the end
+    const auto hold = [&](const fs::path& path) { open.emplace_back(::open(path.c_str(), O_RDONLY | O_CLOEXEC)); };
+    hold(folder);
+    std::error_code ignored;
+    fs::recursive_directory_iterator entry(folder, ignored);
+    for (; entry != fs::recursive_directory_iterator(); entry.increment(ignored)) hold(entry->path());
+    if (fs::remove_all(folder, ignored) > 0) flush(folder.parent_path());
 }
 
 // From the root downward: the table comes with the first, and what is new in a new folder with the one above.

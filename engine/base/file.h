@@ -31,6 +31,8 @@ Result<> write_atomic(const fs::path& path, std::string_view bytes);
 Result<> replace(const fs::path& path, const fs::path& flushed);
 // No power cut brings the file back, or leaves half of it.
 Result<> remove(const fs::path& path);
+// The same for a folder with all that is in it, or whatever else lies there. What can't be removed stays.
+void remove_folder(const fs::path& folder);
 
 // Makes a folder and all that are missing above it.
 Result<> create_folders(const fs::path& folder);

@@ -10,16 +10,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Also what is no folder. Whatever can't be removed stays.
-void remove_leftovers(const fs::path& path) {
-    std::error_code ignored;
-    fs::remove_all(path, ignored);
-}
-
 // Puts the new folder in the place of the installed one, which then waits at `old`.
 Result<> replace_folder(const fs::path& target, const fs::path& added, const fs::path& old) {
     std::error_code error;
-    remove_leftovers(old);
+    file::remove_folder(old);
     const bool installed = fs::exists(fs::symlink_status(target, error));
     if (installed) {
         fs::rename(target, old, error);
@@ -68,15 +62,15 @@ Result<> install_theme_pack(const ThemePackInfo& pack, const fs::path& themes) {
     const fs::path copy = themes / text::format(".{}.copying", pack.folder);
     const fs::path old = themes / text::format(".{}{}", pack.folder, WAITING);
     restore_waiting(target, old);
-    remove_leftovers(copy);
+    file::remove_folder(copy);
     if (const Result<uint64_t> copied = copy_dir_recursive(*pack.path, copy); !copied) {
-        remove_leftovers(copy);
+        file::remove_folder(copy);
         return std::unexpected(copied.error());
     }
     flush_card(); // the new pack is whole before it takes the place
     TRY(replace_folder(target, copy, old));
     flush_card(); // and is in place before the old one goes
-    remove_leftovers(old);
+    file::remove_folder(old);
     flush_card(); // the player may switch off now
     return {};
 }
