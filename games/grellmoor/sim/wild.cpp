@@ -17,11 +17,25 @@ constexpr float JUST_STUCK = 0.02F; // until then an arrow still hits
 
 // --- Animals ---
 
+// Fled out of the ruler's sight, and so far into the forest that hardly an archer gets there.
+bool is_lost(const Kingdom& kingdom, const Animal& animal) {
+    constexpr float HUNTING_GROUND = 400; // pixels on either side of the keep
+    constexpr float SIGHT = 360;
+    return animal.present && std::abs(animal.x - KEEP_X) > HUNTING_GROUND &&
+           std::abs(animal.x - kingdom.monarch.x) > SIGHT;
+}
+
 void populate(Kingdom& kingdom, float dt) {
     kingdom.animal_clock += dt;
     if (is_dark(kingdom.clock) || kingdom.animal_clock <= 9) return;
     kingdom.animal_clock = 0;
-    if (std::ranges::count_if(kingdom.animals, &Animal::present) > 6) return;
+    if (std::ranges::count_if(kingdom.animals, &Animal::present) > 6) {
+        // Deer stand where they fled to. Without this they would fill the land for good, and nothing be left to hunt.
+        const auto lost = std::ranges::find_if(kingdom.animals,
+                                               [&](const Animal& animal) { return is_lost(kingdom, animal); });
+        if (lost == kingdom.animals.end()) return;
+        lost->present = false;
+    }
     const bool deer = random_unit(kingdom) < 0.25F;
     spawn_animal(kingdom, deer);
 }

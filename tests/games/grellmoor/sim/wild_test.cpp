@@ -90,6 +90,23 @@ TEST_F(GrellmoorWild, AnimalsComeByDayWhileThereIsRoom) {
     }
 }
 
+// Deer stand where they fled to: behind the camps, seven of them would be the last game of the reign.
+TEST_F(GrellmoorWild, GameThatNobodyCanReachMakesRoom) {
+    struct Case {
+        float x;
+        float ruler_x;
+        bool makes_room;
+    };
+    for (const Case& c : {Case{480, 1600, true}, Case{480, 700, false}, Case{1300, 2900, false}}) {
+        kingdom.monarch.x = c.ruler_x;
+        kingdom.animal_clock = 9;
+        kingdom.animals.assign(7, {.x = c.x, .deer = true});
+        sim::update_animals(kingdom, DT);
+        EXPECT_EQ(kingdom.animals.size(), 7U);
+        EXPECT_EQ(kingdom.animals.back().x != c.x, c.makes_room) << c.x << ' ' << c.ruler_x;
+    }
+}
+
 TEST_F(GrellmoorWild, ArrowsComeDownWhereTheyWereAimed) {
     for (const auto& [distance, seconds] : {std::pair{20.0F, 0.35F}, {-150.0F, 1.0F}, {300.0F, 1.1F}}) {
         Subject archer = make_subject(SubjectRole::Archer, 1, 1000, 0, 1);
