@@ -78,10 +78,13 @@ void draw_run_over(const CartGame& game, Canvas& canvas) {
     centred_text(78, text::format("{} · {} · W{}", hero, act_title(game), game.wave), colour::pixel(244, 240, 228));
     draw_score(game, canvas);
 
-    const auto flames = static_cast<uint32_t>(std::popcount(run.meta.flames & 15U));
-    draw_flame_counter(canvas, 152, 114, flames);
-    const std::string lantern = lantern_line(game, flames);
-    font::draw_text(canvas, centred(0, FRAME_WIDTH, lantern), 132, lantern, colour::pixel(172, 222, 246));
+    // Nobody lights a lantern where other stages follow the run.
+    if (game.stages.back().wave_mode == WaveMode::survivor) {
+        const auto flames = static_cast<uint32_t>(std::popcount(run.meta.flames & 15U));
+        draw_flame_counter(canvas, 152, 114, flames);
+        const std::string lantern = lantern_line(game, flames);
+        font::draw_text(canvas, centred(0, FRAME_WIDTH, lantern), 132, lantern, colour::pixel(172, 222, 246));
+    }
 
     const std::string retry = text::format("RETRY ({})", hero);
     draw_button(canvas, {40, centred(40, 136, retry), retry, 51, "Wave 1 · Same Hero"}, run.over_choice == 0);

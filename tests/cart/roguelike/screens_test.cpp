@@ -220,6 +220,15 @@ TEST_F(SurvivorScreen, RunOverTellsHowTheRunEnded) {
     }
 }
 
+TEST_F(SurvivorScreen, RunOverPromisesNoLanternsWhereOtherStagesFollow) {
+    game.record.wave_mode = WaveMode::survivor;
+    game.stages.assign(2, game.record);
+    game.stages[1].wave_mode = WaveMode::arcade;
+    game.phase = CartPhase::Lost;
+    roguelike::draw_run_over(game, canvas);
+    EXPECT_FALSE(shows_centred(canvas, 132, "Light 3 more lantern(s) for True End", colour::pixel(172, 222, 246)));
+}
+
 TEST_F(SurvivorScreen, RunOverShowsScoreAndChoice) {
     constexpr uint32_t SELECTED = colour::pixel(255, 230, 88);
     game.score = 4210;
