@@ -237,16 +237,13 @@ Result<JsonValue> parse_value(JsonCursor& cursor) {
     return cursor.error("unexpected character");
 }
 
-// A brace in a comment before an object doesn't begin it.
-std::string_view skip_first_comments(std::string_view text) {
-    std::string_view rest = text;
-    while (rest.starts_with("//")) rest = text::trim_start(rest.substr(std::min(rest.find('\n'), rest.size())));
-    return rest.starts_with('{') ? rest : text;
-}
+} // namespace
 
-// Cuts away what stands around the JSON: an answer often comes with a sentence before and after it.
 std::string_view cut_to_json(std::string_view text) {
-    text = skip_first_comments(text::trim(text));
+    text = text::trim(text);
+    JsonCursor front{text};
+    skip_blanks(front); // and comments: a brace in one begins nothing
+    text.remove_prefix(front.position);
     if (text.starts_with('{') || text.starts_with('[')) {
         const size_t end = text.find_last_of("}]");
         return end == text.npos ? text : text.substr(0, end + 1);
@@ -256,8 +253,6 @@ std::string_view cut_to_json(std::string_view text) {
     if (start == text.npos || end == text.npos || end < start) return text;
     return text.substr(start, end + 1 - start);
 }
-
-} // namespace
 
 Result<JsonValue> parse(std::string_view text) {
     JsonCursor cursor{cut_to_json(text)};

@@ -76,8 +76,10 @@ struct JsonEntry {
 namespace json {
 
 // Reads the one value in a UTF-8 text. An object may stand inside prose; line comments, trailing commas and
-// unknown escapes are accepted. The failure is one line with a byte position.
+// unknown escapes are accepted. The failure is one line with a byte position in what cut_to_json leaves.
 Result<JsonValue> parse(std::string_view text);
+// Without what stands around the JSON: an answer often comes with a sentence before and after it.
+std::string_view cut_to_json(std::string_view text);
 
 // The first member with this key (ASCII letter case does not matter), or the shared null: look-ups can be chained.
 const JsonValue& get(const JsonValue& value, std::string_view key);

@@ -288,8 +288,9 @@ void expect_no_complaint(const std::string& cart, int frames) {
 }
 
 TEST(CartCheck, NamesTheLineOfAMissingComma) {
-    EXPECT_EQ(authors::check_cart("{\n\"title\": \"A\"\n\"author\": \"B\"\n}", 0).at(0),
-              "line 3: expected , or } at byte 15");
+    const std::string cart = "{\n\"title\": \"A\"\n\"author\": \"B\"\n}";
+    EXPECT_EQ(authors::check_cart(cart, 0).at(0), "line 3: expected , or } at byte 15");
+    EXPECT_EQ(authors::check_cart("// The first\n\n" + cart, 0).at(0), "line 5: expected , or } at byte 15");
 }
 
 TEST(CartCheck, TellsWhatTheConsoleMisreads) {

@@ -30,7 +30,8 @@ using Complaints = std::vector<std::string>;
 
 // The reader says "expected : at byte 36", but editors count lines.
 std::string name_line(std::string_view error, std::string_view cart) {
-    const uint64_t byte = text::read_u64(text::words(error).back()).value_or(0);
+    const auto start = static_cast<size_t>(json::cut_to_json(cart).data() - cart.data()); // behind the first comments
+    const uint64_t byte = start + text::read_u64(text::words(error).back()).value_or(0);
     return text::format("line {}: {}", 1 + std::ranges::count(cart.substr(0, byte), '\n'), error);
 }
 
