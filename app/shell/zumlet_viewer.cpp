@@ -8,6 +8,7 @@
 #include "engine/base/file.h"
 #include "engine/base/text.h"
 #include "engine/cart/read/load.h"
+#include "engine/record/fields.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/text_fit.h"
 
@@ -99,6 +100,13 @@ void poll_host(ZumletViewer& viewer) {
     if (!viewer.pending) return;
     (void)file::remove(*viewer.pending);
     viewer.pending.reset();
+}
+
+// The file is called after the title. Where other scenes would get the same name, the id takes its place, or their
+// pictures would replace each other.
+void name_apart(CartRecord& loop, const std::vector<CartRecord>& all) {
+    const auto name = [](const CartRecord& other) { return cart::slug(other.title); };
+    if (std::ranges::count(all, name(loop), name) > 1) loop.title = loop.id;
 }
 
 bool is_exporting(const ZumletViewer& viewer) { return viewer.job || viewer.pending; }
@@ -231,6 +239,7 @@ bool start_export(ZumletViewer& viewer, ExportKind kind) {
     }
     ExportJob job{viewer.loops[viewer.selected], kind, viewer.host->screen_size(), std::nullopt,
                   viewer.folder / "out"};
+    name_apart(job.record, viewer.loops);
     if (kind != ExportKind::HostPicture) job.tag = tag_text(viewer.tag_choice);
     auto [sender, receiver] = make_channel<ExportResult>();
     try {

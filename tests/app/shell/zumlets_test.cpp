@@ -51,6 +51,12 @@ struct Zumlets : AppFixture {
         if (result) sender.send(std::move(*result));
         viewer.job = std::move(receiver);
     }
+    void await_export() {
+        for (int i = 0; i < 1000 && viewer.job; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            wait();
+        }
+    }
 };
 
 TEST_F(Zumlets, LoadsItsOwnLoopsAndStoredOnes) {
@@ -205,12 +211,21 @@ TEST_F(Zumlets, ExportsAgainAndAgain) {
                           Case{&HeldButtons::x, "Rendering the Zumlet..", "Zumlet-pond-360x280.gif"}}) {
         press(c.button);
         EXPECT_EQ(viewer.status, c.rendering);
-        for (int i = 0; i < 1000 && viewer.job; ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-            wait();
-        }
+        await_export();
         EXPECT_EQ(viewer.status, text::format("Saved {}", c.name));
         EXPECT_TRUE(file::fs::exists(folder / "out" / c.name));
+    }
+}
+
+TEST_F(Zumlets, KeepThePicturesOfOthersWithTheSameTitle) {
+    add_loop("one");
+    add_loop("two");
+    app::enter_zumlets(app);
+    for (const std::string_view id : {"one", "two"}) {
+        viewer.select_by_id(id);
+        press(&HeldButtons::a);
+        await_export();
+        EXPECT_EQ(viewer.status, text::format("Saved Zumlet-{}-640x480.png", id));
     }
 }
 
