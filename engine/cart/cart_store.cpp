@@ -65,7 +65,8 @@ std::optional<fs::path> next_json_file(fs::directory_iterator& listing) {
         fs::path path = listing->path();
         std::error_code ignored; // ends the listing
         listing.increment(ignored);
-        if (path.extension() == ".json") return path;
+        const bool is_note = path.filename().native().starts_with("._"); // a Mac's, about the file that it copied
+        if (path.extension() == ".json" && !is_note) return path;
     }
     return std::nullopt;
 }

@@ -86,7 +86,7 @@ TEST_F(CartStore, SaysWhatWentWrong) {
 
 TEST_F(CartStore, ListsJsonFiles) {
     fs::create_directories(folder / "folder.json");
-    for (const char* name : {"a.json", "A.JSON", ".x.json", ".json", "b.txt"}) {
+    for (const char* name : {"a.json", "A.JSON", ".x.json", "._a.json", ".json", "b.txt"}) {
         ASSERT_TRUE(file::write(folder / name, ""));
     }
     std::vector<std::string> names;
