@@ -47,6 +47,7 @@ namespace {
 size_t put_into_catalogue(App& app, CartRecord record) {
     if (app.shown_game && app.shown_game->id() == record.id) forget_shown_game(app);
     app.card_images.erase(record.id);
+    (void)file::remove(thumb_path(app.data, record.id)); // without a clock, the new file has the time of the old one
     app.cart_times.erase(cart::slug(record.id));
     app.cart_times.merge(catalogue::file_times(cart_store::carts_dir())); // adds what isn't there
     return catalogue::upsert_cart_game(app.games, std::move(record));
@@ -147,7 +148,6 @@ void take_stored_carts(App& app) {
     if (!app.studio) return;
     for (CartRecord& record : std::exchange(app.studio->stored_carts, {})) {
         if (catalogue::is_builtin(record.id)) continue;
-        (void)file::remove(thumb_path(app.data, record.id));
         put_into_catalogue(app, std::move(record));
     }
 }

@@ -30,7 +30,11 @@ TEST_F(StudioHandoff, PlaysAndKeepsCarts) {
     app.current = 1;
     app.card_images["first"] = CardImages();
     app.cart_times["first"] = {};
+    const file::fs::path thumb = app::thumb_path(folder, "first");
+    file::fs::create_directories(thumb.parent_path());
+    ASSERT_TRUE(file::write(thumb, "old"));
     app::carry_out(app, {.kind = AddCart, .cart = cart_of("first"), .id = ""});
+    EXPECT_FALSE(file::fs::exists(thumb));
     EXPECT_EQ(app.games.size(), 2U);
     EXPECT_TRUE(app.card_images.empty() && app.cart_times.empty()); // the game may look different now
     EXPECT_EQ(app.current, 1U);
