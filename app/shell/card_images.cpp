@@ -6,6 +6,7 @@
 #include "engine/render/colour.h"
 #include "engine/save/files.h"
 
+#include <algorithm>
 #include <chrono>
 
 namespace app {
@@ -75,6 +76,14 @@ void save_card_thumbnail(const CardImages& images, const fs::path& data, std::st
 }
 
 // --- Which picture is next ---
+
+void forget_unseen_cards(std::span<const size_t> seen, CardImageCache& cache, const catalogue::Games& games) {
+    constexpr size_t MOST_KEPT = 30; // each takes 116 kB, and a player may have hundreds
+    if (cache.size() < MOST_KEPT) return;
+    std::erase_if(cache, [&](const auto& card) {
+        return std::ranges::none_of(seen, [&](size_t index) { return games[index]->id() == card.first; });
+    });
+}
 
 std::optional<size_t> next_uncached_card(std::span<const size_t> seen, const CardImageCache& cache,
                                          const catalogue::Games& games) {

@@ -18,6 +18,8 @@ std::optional<CardImages> load_card_images(const file::fs::path& data, std::stri
 void save_card_thumbnail(const CardImages& images, const file::fs::path& data, std::string_view id,
                          const catalogue::FileTimes& cart_times);
 
+// Makes room for the next picture: drops those of cards that aren't seen once there are many. The files stay.
+void forget_unseen_cards(std::span<const size_t> seen, CardImageCache& cache, const catalogue::Games& games);
 // Of the games whose cards are seen, the first that nobody has looked up.
 std::optional<size_t> next_uncached_card(std::span<const size_t> seen, const CardImageCache& cache,
                                          const catalogue::Games& games);

@@ -178,6 +178,7 @@ void make_next_card_picture(App& app) {
     for (const size_t place : detailed_cards(app)) seen.push_back(app.library.visible[place]);
     if (const auto missing = next_uncached_card(seen, app.card_images, app.games)) {
         const std::string& id = app.games[*missing]->id();
+        forget_unseen_cards(seen, app.card_images, app.games);
         app.card_images[id] = load_card_images(app.data, id, app.cart_times);
         return;
     }

@@ -17,6 +17,16 @@ struct CardPictures : testing::Test {
     ~CardPictures() override { fs::remove_all(data); }
 };
 
+catalogue::Games games_called(std::initializer_list<std::string_view> ids) {
+    catalogue::Games games;
+    for (const std::string_view id : ids) {
+        CartRecord record;
+        record.id = id;
+        catalogue::upsert_cart_game(games, std::move(record));
+    }
+    return games;
+}
+
 } // namespace
 
 TEST_F(CardPictures, AreKeptOnTheDevice) {
@@ -57,13 +67,19 @@ TEST_F(CardPictures, AreMadeAnewForACartThatWasReplaced) {
     }
 }
 
+TEST_F(CardPictures, LeaveMemoryWhenThePlayerGoesOnThroughManyGames) {
+    const catalogue::Games games = games_called({"a", "b", "c"});
+    CardImageCache cache{{"a", CardImages{}}, {"b", CardImages{}}, {"c", CardImages{}}};
+    app::forget_unseen_cards(std::vector<size_t>{1, 2}, cache, games);
+    EXPECT_EQ(cache.size(), 3U); // a few may stay
+    for (int i = 0; i < 100; ++i) cache[text::format("old-{}", i)] = CardImages{};
+    app::forget_unseen_cards(std::vector<size_t>{1, 2}, cache, games);
+    EXPECT_EQ(cache.size(), 2U);
+    EXPECT_TRUE(cache.contains("b") && cache.contains("c"));
+}
+
 TEST_F(CardPictures, AreMadeOneAfterTheOther) {
-    catalogue::Games games;
-    for (const char* id : {"a", "b", "c"}) {
-        CartRecord record;
-        record.id = id;
-        catalogue::upsert_cart_game(games, std::move(record));
-    }
+    const catalogue::Games games = games_called({"a", "b", "c"});
     const std::vector<size_t> seen{2, 0, 1};
     CardImageCache cache;
     EXPECT_EQ(app::next_uncached_card(seen, cache, games), 2U);
