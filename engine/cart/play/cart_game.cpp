@@ -38,10 +38,10 @@ std::vector<std::string> help_lines_of(const CartRecord& record) {
     return lines;
 }
 
-uint32_t stored_best(const CartRecord& record) {
-    if (!record.high_score && std::ranges::none_of(record.levels, &CartRecord::high_score)) return 0;
+uint32_t stored_best(const CartGame& game) {
+    if (std::ranges::none_of(game.stages, &CartRecord::high_score)) return 0;
     const std::vector<save::BestScore> scores = save::load_highscores(save::save_dir());
-    const auto best = std::ranges::find(scores, save::file_key(record.id), &save::BestScore::key);
+    const auto best = std::ranges::find(scores, save::file_key(game.id()), &save::BestScore::key);
     return best == scores.end() ? 0 : best->score;
 }
 
@@ -59,8 +59,8 @@ BakedWorld::BakedWorld(BakedWorld&&) noexcept = default;
 BakedWorld& BakedWorld::operator=(BakedWorld&&) noexcept = default;
 
 CartGame::CartGame(CartRecord cart)
-    : best_score(stored_best(cart)), id_(cart.id), title_(cart.title), author_(cart.author), subtitle_(cart.genre),
-      tags_(cart.tags), help_lines_(help_lines_of(cart)) {
+    : id_(cart.id), title_(cart.title), author_(cart.author), subtitle_(cart.genre), tags_(cart.tags),
+      help_lines_(help_lines_of(cart)) {
     if (cart.intro) intro_speaker = cart.intro->speaker;
     stages = stages_of(cart);
     record = stages[0];
@@ -80,6 +80,7 @@ void cart::return_to_first_stage(CartGame& game) {
     game.outside_world = {}; // the player may have left marks there, or another light
     game.stage = 0;
     game.record = game.stages[0];
+    game.best_score = std::max(game.best_score, stored_best(game)); // a full card may not have taken the last one
     game.new_best = false;
     game.score = 0;
     game.wave = 1;

@@ -615,7 +615,9 @@ TEST_F(CartRecords, RememberEveryPointOfAnyStage) {
     RenderContext context{12, 1.05F, -0.32F};
     game.update(context, {}, synth, 1 / 30.0F);
     game.write_records(); // as whoever leaves the game
-    EXPECT_EQ(play("none", LATER_STAGE).best_score, 70U);
+    CartGame next = play("none", LATER_STAGE);
+    next.reset(context);
+    EXPECT_EQ(next.best_score, 70U);
 }
 
 TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
