@@ -83,9 +83,12 @@ std::vector<GameFile> read_games(const fs::path& folder) {
     std::vector<GameFile> files;
     for (fs::path& path : cart_files(folder)) files.push_back({std::move(path), nullptr});
     pixel_core::share_items(files.size(), [&](size_t i, bool) {
-        if (std::optional<CartRecord> record = read_cart(files[i].path)) {
-            files[i].game = std::make_unique<CartGame>(std::move(*record));
-            files[i].game->drop_world(); // a script holds a megabyte until the game is looked at
+        const fs::path& path = files[i].path;
+        if (std::optional<CartRecord> record = read_cart(path)) {
+            auto game = std::make_unique<CartGame>(std::move(*record));
+            game->read_when_shown([path] { return read_cart(path); });
+            game->drop_world(); // a script holds a megabyte until the game is looked at
+            files[i].game = std::move(game);
         }
     });
     std::erase_if(files, [](const GameFile& file) { return !file.game; });

@@ -16,10 +16,12 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 struct CompiledScene;
@@ -115,6 +117,10 @@ public:
     void forget_save() override { memory.clear(); }
     void write_save(std::string& out) const override; // play/snapshot.cpp
     SaveResult<> read_save(LoadedSave& save, RenderContext& context) override;
+
+    // For a game of a library, of which a player may have thousands: it holds its stages only while it is shown or
+    // played, and reads its cart anew for that.
+    void read_when_shown(std::function<std::optional<CartRecord>()> read_cart) { read_cart_ = std::move(read_cart); }
 
     // --- Stages (play/restart.cpp) ---
     // Starts the stage in `record` afresh. Only the step to the next stage keeps the lives.
@@ -223,6 +229,10 @@ private:
     std::map<std::string, double, std::less<>> players_memory_; // `memory`, while nobody plays
     std::vector<std::string> tags_;
     std::vector<std::string> help_lines_;
+
+    void forget_stages();
+    void recall_stages();
+    std::function<std::optional<CartRecord>()> read_cart_; // none: the stages stay
 };
 
 namespace cart {

@@ -71,6 +71,7 @@ CartGame::~CartGame() = default;
 CartGame::CartGame(CartGame&&) noexcept = default;
 
 void CartGame::reset(RenderContext& context) {
+    recall_stages();
     cart::return_to_first_stage(*this);
     cart_render::bake(*this, context);
 }
@@ -88,6 +89,7 @@ void cart::return_to_first_stage(CartGame& game) {
 }
 
 void CartGame::start_over(RenderContext& context) {
+    recall_stages();
     const bool needs_bake = rebake || is_elsewhere(*this);
     cart::return_to_first_stage(*this);
     if (needs_bake || !cart_render::show_beginning(*this, context)) cart_render::bake(*this, context);
@@ -99,6 +101,26 @@ void CartGame::drop_world() {
     outside_world = {};
     script.reset(); // with its stack and tables; a restart compiles it anew
     rebake = true;
+    if (read_cart_ && !stages.empty()) forget_stages();
+}
+
+void CartGame::forget_stages() {
+    CartRecord outline;
+    outline.engine = stages[0].engine; // lists still tell it
+    record = std::move(outline);       // a copy would go into the room that the old one has
+    stages = std::vector<CartRecord>();
+    actors = std::vector<Actor>();
+    ways.reset();
+}
+
+void CartGame::recall_stages() {
+    if (!stages.empty()) return;
+    std::optional<CartRecord> cart = read_cart_();
+    if (!cart) {
+        cart = record;
+        cart->scene_error = "the game's file can't be read";
+    }
+    stages = stages_of(*cart);
 }
 
 Outcome CartGame::outcome() const {

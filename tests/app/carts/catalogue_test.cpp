@@ -159,3 +159,24 @@ TEST_F(Catalogue, AGameThatNobodyLooksAtHoldsNoScript) {
     game.drop_world();
     EXPECT_FALSE(game.script);
 }
+
+TEST_F(Catalogue, AGameIsReadAnewWhenItIsShown) {
+    put_file(carts / "a.json", R"({"engine": "voxel_world", "levels": [{"title": "Two"}]})");
+    games = catalogue::load_games(BUILTINS);
+    auto& game = dynamic_cast<CartGame&>(*games.back());
+    EXPECT_TRUE(game.stages.empty()); // those of thousands of games would fill the memory
+    EXPECT_EQ(game.render_engine(), RenderEngine::voxel);
+    RenderContext context(0, 1.3F, -0.12F);
+    game.reset(context);
+    EXPECT_EQ(game.stages.size(), 2U);
+    game.drop_world();
+    EXPECT_TRUE(game.stages.empty());
+
+    fs::rename(carts / "a.json", carts / "b");
+    game.start_over(context);
+    EXPECT_TRUE(game.message.contains("can't be read")) << game.message;
+    fs::rename(carts / "b", carts / "a.json");
+    game.drop_world();
+    game.start_over(context);
+    EXPECT_EQ(game.stages.size(), 2U);
+}
