@@ -97,10 +97,10 @@ std::vector<GameFile> read_games(const fs::path& folder) {
 
 // The file that a game came from. Several names can give one id: load_games takes the first that it can read, and the
 // others are other games.
-std::optional<fs::path> file_of_game(const fs::path& folder, std::string_view game_id) {
+std::optional<fs::path> file_of_game(std::span<const fs::path> files, std::string_view game_id) {
     const std::string id = cart::slug(game_id); // the id of a cart made today may be longer than its file's name
     std::optional<fs::path> unreadable;
-    for (const fs::path& path : cart_files(folder)) {
+    for (const fs::path& path : files) {
         const std::optional<std::string> named = id_of_file(path);
         if (named && *named != id) continue;
         const std::optional<CartRecord> record = read_cart(path);
@@ -124,7 +124,7 @@ std::unique_ptr<Game> build_builtin_game(std::string_view id, const BuiltinCarts
     return index ? std::move(candidates[*index]) : nullptr;
 }
 
-bool delete_game(std::string_view id, const fs::path& data, const fs::path& carts) {
+bool delete_game(std::string_view id, const fs::path& data, std::span<const fs::path> carts) {
     if (builtin_rank(id)) {
         if (!set_builtin_hidden(data, id, true)) return false;
     } else if (const std::optional<fs::path> path = file_of_game(carts, id)) {
@@ -204,7 +204,8 @@ std::vector<std::string> delete_games(Games& games, std::span<const std::string>
     }
     if (!ids.empty() && ids.size() == games.size()) ids.pop_back();
 
-    std::erase_if(ids, [&](const std::string& id) { return !delete_game(id, data, carts); });
+    const std::vector<fs::path> files = cart_files(carts);
+    std::erase_if(ids, [&](const std::string& id) { return !delete_game(id, data, files); });
     std::erase_if(games, [&](const auto& game) { return std::ranges::find(ids, game->id()) != ids.end(); });
     return ids;
 }
