@@ -91,6 +91,8 @@ TEST(CurlTransport, TellsStatusAndFailureApart) {
          "Is the clock right? It is before the server's."},
         {"echo 'curl: (60) SSL certificate problem: certificate has expired' >&2; exit 60", 0, "",
          "Is the clock right? It is after the server's."},
+        {"echo 'curl: (60) SSL: no alternative certificate subject name matches target host name' >&2; exit 60", 0, "",
+         "Does this Wi-Fi want a sign-in first?"},
         {"echo ssl Certificate >&2; exit 7", 0, "", "Network error: ssl Certificate"},
         {"echo SSL >&2; exit 7", 0, "", "TLS error: SSL (add cacert.pem next to the app)"},
         {"echo certificate" + long_error + " >&2; exit 60", 0, "",
