@@ -143,10 +143,12 @@ void report(StudioState& studio, const CartSummary& game, const Buttons& buttons
     if (studio.identity.secret.empty() || !is_known) {
         studio.notice = studio.creation_enabled() ? "Sign in or share a game first before reporting"
                                                   : "Pair this handheld first: Settings, Pair Handheld";
+    } else if (request_busy(studio)) {
+        return; // "Loading.." would stand in the question's place
     } else if (studio.report_target != game.id) {
         studio.report_target = game.id;
         studio.notice = text::format("Report \"{}\"? Press SELECT again", text::ellipsize(game.title, 19));
-    } else if (buttons.answers(&HeldButtons::select) && !request_busy(studio)) {
+    } else if (buttons.answers(&HeldButtons::select)) {
         studio.reported_id = game.id;
         studio.report_target.reset();
         studio.notice.clear(); // the question is answered

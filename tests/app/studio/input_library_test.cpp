@@ -203,6 +203,9 @@ TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
     studio.identity = known;
     studio.identity.handle.clear(); // the server named nobody, but there is an account
 
+    studio.keep_busy(); // "Loading.." stands where the question would
+    press(SELECT);
+    EXPECT_FALSE(studio.report_target);
     EXPECT_EQ(call_of(SELECT), "");
     studio.library_cursor = 1;
     EXPECT_EQ(call_of(SELECT), "");
@@ -221,6 +224,7 @@ TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
         EXPECT_TRUE(studio.report_target);
         press(away);
         EXPECT_FALSE(studio.report_target);
+        studio.server_request.clear();
         press(SELECT);
     }
 }
