@@ -206,7 +206,7 @@ void delete_marked_games(App& app) {
 } // namespace
 
 void update_delete_confirm(App& app, const Buttons& buttons) {
-    if (buttons.pressed(&HeldButtons::a)) {
+    if (buttons.answers(&HeldButtons::a)) {
         delete_marked_games(app);
     } else if (buttons.pressed(&HeldButtons::b)) {
         app.library.delete_confirm_open = false;

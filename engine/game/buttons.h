@@ -27,13 +27,13 @@ using Button = bool HeldButtons::*;
 struct Buttons {
     HeldButtons held;
     HeldButtons previous;
-    HeldButtons hasty{}; // pressed again before anybody can have read what the press before it asks
+    bool hasty = false; // it is too soon to have read what the last press asked
 
     // Down now and not in the frame before.
     bool pressed(Button button) const { return held.*button && !(previous.*button); }
     bool released(Button button) const { return !(held.*button) && previous.*button; }
-    // Pressed as the answer to a question about something that can't be taken back: a double press is none.
-    bool answers(Button button) const { return pressed(button) && !(hasty.*button); }
+    // Pressed as the answer to a question about something that can't be taken back: one that follows at once is none.
+    bool answers(Button button) const { return pressed(button) && !hasty; }
 };
 
 struct NamedButton {

@@ -93,15 +93,12 @@ void skip_presses(int device, HeldButtons& held) {
 }
 
 void find_hasty_presses(Buttons& buttons, float dt) {
-    constexpr float HASTY = 0.3F;                 // seconds
-    static std::array<float, KEYS.size()> seen{}; // for how long what the last press asked has been in the picture
-    static HeldButtons unseen;                    // those pressed in the last frame, which may have taken long to save
-    for (size_t i = 0; i < KEYS.size(); ++i) {
-        const Button button = KEYS[i].button;
-        seen[i] = unseen.*button ? 0 : seen[i] + dt;
-        unseen.*button = buttons.pressed(button);
-        buttons.hasty.*button = unseen.*button && seen[i] < HASTY;
-    }
+    constexpr float HASTY = 0.3F; // seconds
+    static float seen = 0;        // for how long what the last press asked has been in the picture
+    static bool unseen = false;   // it came in the last frame, which may have taken long to save
+    seen = unseen ? 0 : seen + dt;
+    buttons.hasty = seen < HASTY;
+    unseen = std::ranges::any_of(KEYS, [&](const Key& key) { return buttons.pressed(key.button); });
 }
 
 } // namespace miyoo

@@ -11,7 +11,7 @@ int open_buttons();
 void poll_buttons(int device, HeldButtons& held);
 // The same, but the presses since then count for nothing.
 void skip_presses(int device, HeldButtons& held);
-// Tells which presses are hasty, after each poll. `dt`: seconds since the last one.
+// Tells whether a press is hasty, after each poll. `dt`: seconds since the last one.
 void find_hasty_presses(Buttons& buttons, float dt);
 
 } // namespace miyoo

@@ -95,7 +95,7 @@ struct AppFixture : testing::Test {
     }
     AppStepResult press_again_at_once(Button button) {
         Buttons buttons;
-        buttons.held.*button = buttons.hasty.*button = true;
+        buttons.held.*button = buttons.hasty = true;
         return app.step(buttons, 0.016F);
     }
     AppStepResult wait(float dt = 0.016F) { return app.step({}, dt); }

@@ -121,7 +121,10 @@ TEST_F(Library, DeletesMarkedGamesAndKeepsTheSelection) {
     EXPECT_FALSE(app.library.delete_confirm_open); // nothing is marked
     press_all({&H::a, &H::a, &H::right, &H::a, &H::right, &H::a});
     EXPECT_EQ(app.library.delete_marks, (std::vector<std::string>{"dog", "ant"}));
-    press_all({&H::left, &H::left, &H::start, &H::b, &H::start, &H::a});
+    press_all({&H::left, &H::left, &H::start, &H::b, &H::start});
+    press_again_at_once(&H::a);
+    EXPECT_EQ(app.games.size(), 4U);
+    press(&H::a);
     EXPECT_EQ(current(), "cat");
     EXPECT_EQ(app.games.size(), 2U);
     EXPECT_TRUE(app.favourites.empty());

@@ -26,7 +26,7 @@ struct StudioAccount : testing::Test {
     StudioExit press(studio::InputHandler handle, Button button, bool hastily = false) {
         Buttons buttons;
         buttons.held.*button = true;
-        buttons.hasty.*button = hastily;
+        buttons.hasty = hastily;
         return handle(studio, {buttons, synth, 0.05F});
     }
     // The one request that an action sent.

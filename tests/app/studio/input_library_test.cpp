@@ -44,7 +44,7 @@ struct StudioLibrary : testing::Test {
     StudioExit press(Button button, bool hastily = false) {
         Buttons buttons;
         buttons.held.*button = true;
-        buttons.hasty.*button = hastily;
+        buttons.hasty = hastily;
         const studio::StudioInput input{buttons, synth, 0.03F};
         return studio.screen == StudioScreen::GameReviews ? studio::input_reviews(studio, input)
                                                           : studio::input_library(studio, input);

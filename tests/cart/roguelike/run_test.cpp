@@ -129,7 +129,7 @@ TEST_F(RogueProgress, EndsOnlyAtTheSecondX) {
     EXPECT_EQ(game.message, "Wave 7");
     press({.select = true});
     press({.x = true});
-    cart::build_menu_frame(game, {.held = {.x = true}, .previous = {}, .hasty = {.x = true}}, synth);
+    cart::build_menu_frame(game, {.held = {.x = true}, .previous = {}, .hasty = true}, synth);
     EXPECT_EQ(game.phase, CartPhase::Play);
     press({.x = true});
     EXPECT_EQ(game.phase, CartPhase::Camp);

@@ -107,6 +107,13 @@ TEST_F(EventPipe, TakesNoDoublePressForAnAnswer) {
         EXPECT_EQ(a_in_frame(), expected) << pause;
     }
     send(57, 0);
+    a_in_frame(1);
+    send(28, 1); // another button may ask, too
+    a_in_frame();
+    send(28, 0);
+    send(57, 1);
+    EXPECT_EQ(a_in_frame(), PRESSED);
+    send(57, 0);
     EXPECT_EQ(poll(), "");
 }
 
