@@ -87,6 +87,7 @@ Result<> offer_to_launcher(const fs::path& staging, const fs::path& folder, std:
     fs::rename(staging, staged, error);
     Result<> done;
     if (error) done = fail("{}", error.message());
+    file::flush(staged); // the table of the clusters that are taken, to which sync() comes last
     ::sync();
     if (done) done = file::write_atomic(folder / "pending", version);
     if (!done) { // a program that nobody installs would only fill the card

@@ -36,8 +36,10 @@ void restore_waiting(const fs::path& target, const fs::path& old) {
     if (!fs::exists(fs::symlink_status(target, ignored))) fs::rename(old, target, ignored);
 }
 
-// The card may write in any order: what has to be on it before the next step is flushed.
-void flush_card() {
+// The card may write in any order: what has to be on it before the next step is flushed. First the table of the clusters that
+// are taken, for "sync" comes to it last.
+void flush_card(const fs::path& theme) {
+    file::flush(theme);
     Result<Process> sync = Process::start("sync", {}, Process::Output::Discard);
     if (sync) (void)sync->wait();
 }
@@ -67,11 +69,11 @@ Result<> install_theme_pack(const ThemePackInfo& pack, const fs::path& themes) {
         file::remove_folder(copy);
         return std::unexpected(copied.error());
     }
-    flush_card(); // the new pack is whole before it takes the place
+    flush_card(copy); // the new pack is whole before it takes the place
     TRY(replace_folder(target, copy, old));
-    flush_card(); // and is in place before the old one goes
+    flush_card(target); // and is in place before the old one goes
     file::remove_folder(old);
-    flush_card(); // the player may switch off now
+    flush_card(target); // the player may switch off now
     return {};
 }
 
