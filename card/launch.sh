@@ -12,7 +12,9 @@
 
     # The last trial. A power cut can end any step of this; the next start does it again.
     [ -e .update/trial ] && ! [ -e .update/boot-ok ] && mv .update/trial .update/rolled-back
-    [ -e .update/rolled-back ] || rm -f keplow.log # else it tells why
+    # Removes the last log, unless it tells why. The file stays open until that is on the card: if its room were free
+    # earlier, a power cut in between would leave a card that nobody can write to.
+    [ -e .update/rolled-back ] || { rm keplow.log; sync; } <>keplow.log
     (: >>keplow.log) || exec ./keplow # without updates: the card takes nothing any more
     exec 2>>keplow.log
     if [ -e .update/trial ]; then
