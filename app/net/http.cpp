@@ -47,8 +47,7 @@ struct BodyFile {
     fs::path path;
 
     BodyFile() : path(ai::ai_dir() / text::format("{}{}.json", BODY_PREFIX, REQUEST_COUNTER++)) {
-        std::error_code ignored; // writing the file will tell
-        fs::create_directories(ai::ai_dir(), ignored);
+        (void)file::create_folders(ai::ai_dir()); // writing the file will tell
     }
     BodyFile(const BodyFile&) = delete;
     BodyFile& operator=(const BodyFile&) = delete;

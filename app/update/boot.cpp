@@ -78,8 +78,7 @@ Result<> install_file(const fs::path& from, const fs::path& to) {
 std::optional<OtaHandle> open_updates(const fs::path& program_folder) {
     if (!updates_enabled(program_folder)) return std::nullopt;
     OtaHandle handle{.folder = program_folder / ".update"};
-    std::error_code ignored; // every file in it may be missing
-    fs::create_directories(handle.folder, ignored);
+    (void)file::create_folders(handle.folder); // every file in it may be missing
     remove_unfinished(handle.folder);
     handle.rolled_back = take_rollback_note(handle.folder);
     handle.skipped = handle.rolled_back ? handle.rolled_back : app::read_trimmed_file(handle.folder / "skip");

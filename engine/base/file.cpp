@@ -63,10 +63,18 @@ Result<> write_whole(const fs::path& path, std::string_view bytes, bool flush) {
 
 } // namespace
 
+// The cluster of a new folder still holds what was deleted there. If the folder's entry came to the card before the
+// cluster is emptied, a power cut would bring that back. A flush writes changes in their order, so none may wait in the
+// folder above: it would take the entry along too early.
 Result<> create_folders(const fs::path& folder) {
     std::error_code error;
-    if (!folder.empty()) fs::create_directories(folder, error);
+    if (folder.empty() || fs::is_directory(folder, error)) return {};
+    const fs::path above = folder.parent_path();
+    TRY(create_folders(above));
+    flush(above);
+    fs::create_directories(folder, error);
     if (error) return std::unexpected(error.message());
+    flush(above);
     return {};
 }
 
