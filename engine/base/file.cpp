@@ -114,12 +114,16 @@ Result<> write(const fs::path& path, std::string_view bytes) { return write_whol
 Result<> write_flushed(const fs::path& path, std::string_view bytes) { return write_whole(path, bytes, true); }
 
 Result<> write_atomic(const fs::path& path, std::string_view bytes) {
-    TRY(create_folders(path.parent_path()));
+    const fs::path folder = path.parent_path();
+    std::error_code ignored;
+    const bool is_new = !fs::exists(folder, ignored);
+    TRY(create_folders(folder));
     fs::path temporary = path;
     temporary.replace_extension(".tmp");
     Result<> done = write_flushed(temporary, bytes);
     if (done) done = replace(path, temporary);
     if (!done) (void)file::remove(temporary);
+    if (!done && is_new) remove_folder(folder); // on a full card another game's next save may need its room
     return done;
 }
 

@@ -56,6 +56,8 @@ TEST(File, AFailedAtomicWriteKeepsTheOldFile) {
     ASSERT_TRUE(file::write_atomic(folder / "free.txt", "new"));
     EXPECT_EQ(file::read(folder / "free.txt").value(), "new");
     EXPECT_FALSE(std::filesystem::exists(folder / "free.tmp"));
+    EXPECT_FALSE(file::write_atomic(folder / "new" / std::string(300, 'x'), ""));
+    EXPECT_FALSE(std::filesystem::exists(folder / "new")); // it would keep room on a full card
     for (const size_t size : {100'000, 1}) { // the longer one in several steps, and then nothing is left of it
         ASSERT_TRUE(file::write(folder / "free.txt", std::string(size, 'x')));
         EXPECT_EQ(file::read(folder / "free.txt").value(), std::string(size, 'x'));
