@@ -83,11 +83,7 @@ Result<> offer_to_launcher(const fs::path& staging, const fs::path& folder, std:
     const fs::path staged = folder / "staged";
     (void)file::remove(folder / "pending");
     file::remove_folder(staged);
-    std::error_code error;
-    fs::rename(staging, staged, error);
-    Result<> done;
-    if (error) done = fail("{}", error.message());
-    file::flush(staged); // the table of the clusters that are taken, to which sync() comes last
+    Result<> done = file::replace(staged, staging); // flushes the table of taken clusters, which sync() does last
     ::sync();
     if (done) done = file::write_atomic(folder / "pending", version);
     if (!done) { // a program that nobody installs would only fill the card

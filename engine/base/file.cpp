@@ -128,6 +128,10 @@ Result<> write_atomic(const fs::path& path, std::string_view bytes) {
 }
 
 Result<> replace(const fs::path& path, const fs::path& flushed) {
+    // In the place of an empty folder: a new entry comes to the card without a cluster first, and after a power cut a
+    // folder that has none locks the card, too.
+    std::error_code ignored;
+    if (fs::is_directory(fs::symlink_status(flushed, ignored))) TRY(create_folders(path));
     const Descriptor old{::open(path.c_str(), O_RDONLY | O_CLOEXEC)}; // keeps its clusters until the end
     if (std::rename(flushed.c_str(), path.c_str()) != 0) return system_error(errno);
     flush(path);

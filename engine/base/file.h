@@ -27,7 +27,8 @@ void flush(const fs::path& path);
 // Writes beside the file (its extension replaced by ".tmp"), flushes to the card and renames, so that the file
 // is the old or the new one whatever happens in between. Creates missing folders.
 Result<> write_atomic(const fs::path& path, std::string_view bytes);
-// Its last step: puts a flushed file from the same folder in the place of the one at `path`.
+// Its last step: puts a flushed file from the same folder in the place of the one at `path`. A folder takes only the
+// place of an empty one, or of none.
 Result<> replace(const fs::path& path, const fs::path& flushed);
 // No power cut brings the file back, or leaves half of it.
 Result<> remove(const fs::path& path);

@@ -16,28 +16,23 @@ Result<> replace_folder(const fs::path& target, const fs::path& added, const fs:
     file::remove_folder(old);
     const bool installed = fs::exists(fs::symlink_status(target, error));
     if (installed) {
-        fs::rename(target, old, error);
-        if (error) return fail("replace {}: {}", target.string(), error.message());
+        const Result<> moved = file::replace(old, target);
+        if (!moved) return fail("replace {}: {}", target.string(), moved.error());
     }
-    fs::rename(added, target, error);
-    if (error) {
-        std::error_code ignored;
-        if (installed) fs::rename(old, target, ignored);
-        return fail("rename into {}: {}", target.string(), error.message());
-    }
-    return {};
+    const Result<> replaced = file::replace(target, added);
+    if (replaced) return {};
+    if (installed) (void)file::replace(target, old);
+    return fail("rename into {}: {}", target.string(), replaced.error());
 }
 
 constexpr std::string_view WAITING = ".old"; // behind a dot and the pack's name
 
-// A power cut while folders were being exchanged can leave the installed one waiting, with nothing in its place.
-void restore_waiting(const fs::path& target, const fs::path& old) {
-    std::error_code ignored;
-    if (!fs::exists(fs::symlink_status(target, ignored))) fs::rename(old, target, ignored);
-}
+// A power cut while folders were being exchanged can leave the installed one waiting, with nothing in its place or an
+// empty folder. Where there is more, nothing happens.
+void restore_waiting(const fs::path& target, const fs::path& old) { (void)file::replace(target, old); }
 
-// The card may write in any order: what has to be on it before the next step is flushed. First the table of the clusters that
-// are taken, for "sync" comes to it last.
+// The card may write in any order: what has to be on it before the next step is flushed. First the table of the clusters
+// that are taken, for "sync" comes to it last.
 void flush_card(const fs::path& theme) {
     file::flush(theme);
     Result<Process> sync = Process::start("sync", {}, Process::Output::Discard);
@@ -70,7 +65,10 @@ Result<> install_theme_pack(const ThemePackInfo& pack, const fs::path& themes) {
         return std::unexpected(copied.error());
     }
     flush_card(copy); // the new pack is whole before it takes the place
-    TRY(replace_folder(target, copy, old));
+    if (const Result<> replaced = replace_folder(target, copy, old); !replaced) {
+        file::remove_folder(copy); // hidden, it would keep a full card full
+        return replaced;
+    }
     flush_card(target); // and is in place before the old one goes
     file::remove_folder(old);
     flush_card(target); // the player may switch off now

@@ -189,6 +189,7 @@ TEST_F(ThemePacks, InstallingReplacesTheOldPack) {
 
 TEST_F(ThemePacks, ComeBackAfterAPowerCut) {
     write(themes / ".Dusk.old" / "config.json", "whole");
+    fs::create_directory(themes / "Dusk"); // nothing of the new one had come to the card
     write(themes / ".Dawn.old" / "config.json", "old");
     write(themes / "Dawn" / "config.json", "new");
     write(themes / ".notes.old", "not a pack");
