@@ -29,6 +29,12 @@ GoalKind usual_goal(const CartRecord& record) {
     return GoalKind::survive;
 }
 
+// Here or in one of the rooms.
+bool can_defeat_somebody(const CartRecord& record) {
+    const auto falls = [&](const CartEntity& entity) { return can_fall(record, entity); };
+    return std::ranges::any_of(record.entities, falls) || std::ranges::any_of(record.interiors, can_defeat_somebody);
+}
+
 // The goal asked for, or one that those who are there can meet.
 GoalKind possible_goal(const CartRecord& record, GoalKind kind) {
     const bool has_pickup = is_somewhere(record, EntityRole::pickup);
@@ -37,9 +43,7 @@ GoalKind possible_goal(const CartRecord& record, GoalKind kind) {
     }
     const bool can_collect = has_pickup || is_somewhere(record, EntityRole::ball);
     if (kind == GoalKind::collect && !can_collect) return GoalKind::survive;
-    const bool can_defeat =
-        std::ranges::any_of(record.entities, [&](const CartEntity& entity) { return can_fall(record, entity); });
-    if (kind == GoalKind::defeat && !can_defeat) return GoalKind::survive;
+    if (kind == GoalKind::defeat && !can_defeat_somebody(record)) return GoalKind::survive;
     return kind;
 }
 
@@ -56,9 +60,9 @@ uint32_t count_targets(const CartRecord& record, GoalKind kind) {
     return total;
 }
 
-uint32_t count_in_rooms(const CartRecord& record) {
+uint32_t count_in_rooms(const CartRecord& record, GoalKind kind) {
     uint32_t total = 0;
-    for (const CartRecord& room : record.interiors) total += count_targets(room, GoalKind::collect);
+    for (const CartRecord& room : record.interiors) total += count_targets(room, kind);
     return total;
 }
 
@@ -67,9 +71,15 @@ uint32_t read_target(const CartRecord& record, GoalKind kind, const JsonValue& v
     if (kind == GoalKind::score) return read(100);
     if (kind != GoalKind::collect && kind != GoalKind::defeat) return read(1);
     const uint32_t outside = count_targets(record, kind);
-    const uint32_t total = outside + (kind == GoalKind::collect ? count_in_rooms(record) : 0);
+    const uint32_t total = outside + count_in_rooms(record, kind);
     const uint32_t enough = kind == GoalKind::collect ? 10 : 6;
     return std::min(read(std::min(outside > 0 ? outside : total, enough)), std::max(total, 1U));
+}
+
+// Who has to defeat somebody can, here and in the rooms.
+void give_dash(CartRecord& record) {
+    if (record.player.action == PlayerAction::none) record.player.action = PlayerAction::dash;
+    std::ranges::for_each(record.interiors, give_dash);
 }
 
 } // namespace
@@ -82,7 +92,7 @@ void read_goal(CartReader& reader) {
     PlayerAction& action = record.player.action; // who has to hit something can
     if (has_role(record.entities, EntityRole::ball)) action = PlayerAction::swing;
     record.goal_kind = possible_goal(record, wanted);
-    if (record.goal_kind == GoalKind::defeat && action == PlayerAction::none) action = PlayerAction::dash;
+    if (record.goal_kind == GoalKind::defeat) give_dash(record);
     record.goal_target = read_target(record, record.goal_kind, json::get(value, "target"));
     record.time_limit = lenient_f32(json::get(value, "time_limit"), 0, 0, 300);
     record.goal_text = clean_text(json::get(value, "text"), 40, "Find a way to win");
@@ -139,12 +149,11 @@ bool can_show(const CartRecord& record, RenderEngine engine) {
     return record.mode == CartMode::plain && record.wave_mode == WaveMode::none && !record.is_sky_orchard();
 }
 
-// Then the player has to be able to defeat them.
 bool only_foes_give_points(const CartReader& reader) {
     const CartRecord& record = reader.record;
     const bool is_score_game = record.goal_kind == GoalKind::score && record.mode == CartMode::plain &&
                                record.wave_mode == WaveMode::none;
-    return is_score_game && has_role(record.entities, EntityRole::foe) && !is_somewhere(record, EntityRole::pickup) &&
+    return is_score_game && is_somewhere(record, EntityRole::foe) && !is_somewhere(record, EntityRole::pickup) &&
            record.rules.empty() && reader.inherited("script").is_null();
 }
 
@@ -157,7 +166,7 @@ void read_engine(CartReader& reader) {
     // Nobody can walk around a spike in a side view.
     PlayerAction& action = record.player.action;
     if (is_side_view(record) && action == PlayerAction::none) action = PlayerAction::jump;
-    if (only_foes_give_points(reader) && action == PlayerAction::none) action = PlayerAction::dash;
+    if (only_foes_give_points(reader)) give_dash(record);
 }
 
 } // namespace cart

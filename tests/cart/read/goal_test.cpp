@@ -74,6 +74,8 @@ TEST(CartGoal, CountsWhatLiesInTheRooms) {
                   GoalKind::collect, 5},
              {R"({"entities": [{"count": 2}], "interiors": [{"entities": [{"count": 3}]}]})", GoalKind::collect, 2},
              {R"({"goal": {"kind": "collect"}, "interiors": [{"entities": [{"count": 3}]}]})", GoalKind::collect, 3},
+             {R"({"goal": {"kind": "defeat"}, "interiors": [{"entities": [{"role": "foe", "count": 2}]}]})",
+              GoalKind::defeat, 2},
              {R"({"goal": {"kind": "reach"}, "interiors": [{"entities": [{"role": "exit"}]}]})", GoalKind::reach, 1}}) {
         const CartRecord cart = cart::load_cart(c.json).value();
         EXPECT_EQ(cart.goal_kind, c.kind) << c.json;
@@ -103,6 +105,7 @@ TEST(CartIntro, NeedsALine) {
 TEST(CartEngine, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
     const std::pair<const char*, PlayerAction> cases[] = {
         {R"("entities": [{"role": "foe"}])", PlayerAction::dash},
+        {R"("interiors": [{"entities": [{"role": "foe"}]}])", PlayerAction::dash},
         {R"("entities": [{"role": "foe"}, {}])", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "logic": [{"when": "every", "do": "score"}])", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "wave_mode": "survivor")", PlayerAction::none},
@@ -110,7 +113,9 @@ TEST(CartEngine, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
     };
     for (const auto& [keys, action] : cases) {
         const std::string json = R"({"goal": {"kind": "score"}, )" + std::string(keys) + "}";
-        EXPECT_EQ(cart::read_cart(json::parse(json).value()).player.action, action) << keys;
+        const CartRecord cart = cart::read_cart(json::parse(json).value());
+        EXPECT_EQ(cart.player.action, action) << keys;
+        for (const CartRecord& room : cart.interiors) EXPECT_EQ(room.player.action, action) << keys;
     }
 }
 
