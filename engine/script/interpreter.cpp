@@ -14,6 +14,13 @@ constexpr size_t STACK_SLOTS = 1 << 17;
 // What one running function can put on the stack beside its locals: a part of an expression takes 2 bytes of source.
 constexpr size_t RESERVE_SLOTS = MAX_SOURCE_SIZE / 2;
 
+// Between calls, and soon enough that no frame takes long.
+void free_rings_when_due(ScriptProgram& program) {
+    if (thread_state.live_bytes < program.rings_due) return;
+    program.tables.free_rings();
+    program.rings_due = thread_state.live_bytes + (MEMORY_LIMIT - thread_state.live_bytes) / 8;
+}
+
 int32_t step_limit(const ScriptProgram& program) {
     return static_cast<int32_t>(std::min<uint32_t>(program.step_limit, INT32_MAX));
 }
@@ -70,6 +77,7 @@ Result<ScriptValue> call_function(ScriptProgram& program, std::string_view name,
     if (callee.is_nil()) return {};
     program.step_count = 0;
     program.call_depth = 0;
+    free_rings_when_due(program);
     Result<ScriptValue> result = call_value(program, callee, arguments, host);
     if (result || result.error().starts_with("line ")) return result;
     return fail("line {}: {}", program.current_line, result.error());

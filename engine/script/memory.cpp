@@ -7,6 +7,20 @@
 
 namespace script {
 
+namespace {
+
+template <class Visit>
+void each_held(const ScriptTable& table, Visit visit) {
+    for (const ScriptValue& item : table.array) {
+        if (item.is_table()) visit(*item.table());
+    }
+    for (const ScriptTableEntry& entry : table.entries) {
+        if (entry.value.is_table()) visit(*entry.value.table());
+    }
+}
+
+} // namespace
+
 constinit thread_local ThreadState thread_state;
 
 void memory_ran_out() {
@@ -40,15 +54,13 @@ void TableList::add(ScriptTable& table) {
 
 void TableList::adopt(const ScriptValue& value) {
     std::vector<ScriptTable*> found;
-    const auto visit = [&](const ScriptValue& seen) {
-        if (seen.is_table() && std::ranges::find(found, seen.table()) == found.end()) found.push_back(seen.table());
+    const auto visit = [&](ScriptTable& seen) {
+        if (std::ranges::find(found, &seen) == found.end()) found.push_back(&seen);
     };
-    visit(value);
+    if (value.is_table()) visit(*value.table());
     for (size_t i = 0; i < found.size(); ++i) {
-        const ScriptTable& table = *found[i];
         add(*found[i]);
-        for (const ScriptValue& item : table.array) visit(item);
-        for (const ScriptTableEntry& entry : table.entries) visit(entry.value);
+        each_held(*found[i], visit);
     }
 }
 
@@ -57,6 +69,30 @@ void TableList::remove(ScriptTable& table) {
     *table.link = table.next;
     if (table.next) table.next->link = table.link;
     table.link = nullptr;
+}
+
+// A table with more references than the list's own tables hold is known to somebody else, too: a variable, the host or
+// another program. It is in use, and so is whatever it leads to.
+void TableList::free_rings() {
+    constexpr uint32_t IN_USE = UINT32_MAX;
+    for (ScriptTable* table = first_; table; table = table->next) table->held = 0;
+    for (ScriptTable* table = first_; table; table = table->next) {
+        each_held(*table, [](ScriptTable& other) { ++other.held; });
+    }
+    std::vector<ScriptTable*> in_use;
+    const auto keep = [&](ScriptTable& table) {
+        if (std::exchange(table.held, IN_USE) != IN_USE) in_use.push_back(&table);
+    };
+    for (ScriptTable* table = first_; table; table = table->next) {
+        if (table->held < table->references) keep(*table);
+    }
+    for (size_t i = 0; i < in_use.size(); ++i) each_held(*in_use[i], keep);
+
+    TableList rings;
+    for (ScriptTable* table = first_; table;) {
+        ScriptTable& seen = *std::exchange(table, table->next);
+        if (seen.held != IN_USE) rings.add(seen);
+    }
 }
 
 void TableList::clear() {

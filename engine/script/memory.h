@@ -22,7 +22,7 @@ struct Meter {
 };
 
 // The tables that a program made while it ran. They may hold each other in a ring, which reference counts never
-// free; so all of them are emptied when the program goes.
+// free; so rings are looked for while memory fills up, and all tables are emptied when the program goes.
 class TableList {
 public:
     TableList() = default;
@@ -33,6 +33,7 @@ public:
     void add(ScriptTable& table);         // takes it out of any other list
     void adopt(const ScriptValue& value); // a table and every other that it leads to
     static void remove(ScriptTable& table);
+    void free_rings(); // the tables that only hold each other
     void clear();
 
 private:

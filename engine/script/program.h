@@ -101,6 +101,7 @@ struct ScriptProgram {
 
     // The interpreter's.
     uint32_t call_depth = 0;
+    int64_t rings_due = script::MEMORY_LIMIT / 8; // live bytes from which on rings are looked for
     ScriptStack stack;
     script::TableList tables; // goes first, while what the tables hold is still there
 };

@@ -175,6 +175,7 @@ static_assert(sizeof(ScriptTableEntry) == 24);
 struct ScriptTable : ScriptShared {
     static constexpr size_t MAX_ENTRIES = 20000; // of both parts together
 
+    uint32_t held = 0; // by how many of its program's tables; counted when rings are looked for
     uint64_t identity = ++script::thread_state.last_identity;
     ScriptList array; // the keys 1 to n; nil may stand among them
 

@@ -124,6 +124,26 @@ TEST(ScriptInterpreter, EndsHostileScripts) {
     EXPECT_EQ(script::thread_state.live_bytes, 0);
 }
 
+// A map is built anew in every turn, and its places know their neighbours.
+TEST(ScriptInterpreter, FreesWhatOnlyHoldsItself) {
+    ScriptProgram program = compile_script("kept = {name = 'kept'} kept.self = {kept}\n"
+                                           "function turn(guest)\n"
+                                           "  for i = 1, 9000 do local a, b = {}, {} a.next = b b.next = a end\n"
+                                           "  return kept.self[1].name .. guest.self.name\n"
+                                           "end")
+                                .value();
+    EchoHost host;
+    ASSERT_TRUE(script::run_main(program, host));
+    const ScriptValue guest = script::new_table(); // the host's own
+    ASSERT_TRUE(script::table_set(*guest.table(), "self", guest));
+    ASSERT_TRUE(script::table_set(*guest.table(), "name", script::new_string(" guest")));
+    program.tables.adopt(guest);
+    for (int i = 0; i < 50; ++i) {
+        const Result<ScriptValue> done = script::call_function(program, "turn", {{guest}}, host);
+        ASSERT_EQ(done ? done->text() : done.error(), "kept guest");
+    }
+}
+
 TEST(ScriptInterpreter, LimitsItsOwnRecursion) {
     EchoHost host;
     std::string deep;
