@@ -227,7 +227,7 @@ StageState hand_over(CartGame& game, Synth& synth) {
 StageState update_boat_delivery(CartGame& game, const Buttons& buttons, Synth& synth, float dt, float camera_cos,
                                 float camera_sin) {
     CourierState& state = game.courier_state;
-    for (float* timer : {&state.slipstream_cooldown, &state.oar_cooldown, &game.player.hurt_timer}) {
+    for (float* timer : {&state.slipstream_cooldown, &state.oar_cooldown}) {
         *timer = std::fmax(*timer - dt, 0.0F);
     }
     if (buttons.pressed(&HeldButtons::b)) {

@@ -227,7 +227,6 @@ StageState act(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
 } // namespace
 
 StageState update_player(CartGame& game, const RenderContext& context, const Buttons& buttons, Synth& synth, float dt) {
-    num::count_down(game.player.hurt_timer, dt);
     num::count_down(game.player.attack_cooldown, dt);
     num::count_down(game.player.dash_cooldown, dt);
     walk(game, context, buttons.held, dt);

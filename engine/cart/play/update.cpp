@@ -212,6 +212,7 @@ void update_play(CartGame& game, const RenderContext& context, const Buttons& bu
     if (game.record.wave_mode == WaveMode::survivor && cart::build_menu_frame(game, buttons, synth)) return;
     if (update_say_box(game, buttons, dt)) return;
 
+    num::count_down(game.player.hurt_timer, dt);
     const StageState state = cart::run_script_update(game, buttons, synth, dt);
     if (game.record.custom) {
         game.play_time += dt;

@@ -42,6 +42,17 @@ TEST(CartPlay, CollectsWhatThePlayerWalksOverAndWins) {
     EXPECT_EQ(session.game.score, 0U);
 }
 
+TEST(CartPlay, HurtsAgainWhereNobodyWalks) {
+    for (const std::string_view cart :
+         {R"("script_mode": "custom", "script": "function update(dt) hurt() end function draw(t) end")",
+          R"("entities": [{"role": "unit"}], "logic": [{"when": "every", "at": 2, "do": "hurt", "amount": 1}])",
+          R"("mode": "cricket", "entities": [{"role": "ball"}], "script": "function update(dt) hurt() end")"}) {
+        Session session(text::format("{{{}}}", cart));
+        session.run(240);
+        EXPECT_EQ(session.game.outcome(), Outcome::Lost) << cart;
+    }
+}
+
 TEST(CartPlay, WhatLiesOnATableIsTakenFromBesideIt) {
     for (const std::string_view thing : {"table", "altar", "box"}) {
         Session session(text::format(R"({{"player": {{"x": 0, "y": 0}}, "goal": {{"kind": "collect", "target": 1}},
