@@ -359,8 +359,8 @@ void read_world(CartReader& reader) {
     if (reader.place == CartPlace::main) {
         record.world = arch::read_world_plan(json::get(reader.json, "world"), record.arena.half_w, record.arena.half_h);
     }
-    // A planned town needs no other, and a street has no place inside a room.
-    const bool usual = !record.world && reader.place != CartPlace::interior;
+    // A planned town needs no other, a street has no place inside a room, and where a script draws nobody would see it.
+    const bool usual = !record.world && !record.custom && reader.place != CartPlace::interior;
     record.auto_scene = lenient_bool(json::get(reader.json, "auto_scene")).value_or(usual);
 
     lift_onto_roofs(record);

@@ -19,7 +19,6 @@ void strip_game(CartRecord& record) {
     record.intro.reset();
     record.endless = false;
     record.high_score = false;
-    record.custom = false;
     record.persistent = false;
     record.wave_mode = WaveMode::none;
     record.mode = CartMode::plain;
@@ -58,22 +57,14 @@ void calm(CartEntity& entity) {
 } // namespace
 
 Result<CartRecord> load_zumlet(std::string_view text) {
-    const JsonValue json = TRY(parse_cart(text, "Zumlet"));
+    JsonValue json = TRY(parse_cart(text, "Zumlet"));
     if (keyword(json::get(json, "type")) == "game") return fail("expected a Zumlet, got type 'game'");
     if (!has_something_to_show(json)) return fail("Zumlet must define a real scene (arena, world, or props)");
-    std::optional<SceneSpec> scene;
-    if (const JsonValue& value = json::get(json, "scene"); !value.is_null()) {
-        const float loop_secs = lenient_f32(json::get(json, "loop_secs"), 4, 2.5F, 8);
-        Result<SceneSpec> spec = scene::load_spec(value, loop_secs);
-        if (!spec) return fail("scene: {}", spec.error());
-        scene = std::move(*spec);
-    }
+    // Or its script would draw in the place of the Zumlet's own scene, or of its props.
+    std::erase_if(json.make_object(), [](const JsonEntry& entry) { return text::lower(entry.key) == "script_mode"; });
 
     CartRecord record = read_cart(json);
-    if (record.custom) { // its script would have drawn in the place of the Zumlet's own scene, or of its props
-        if (scene) scene->engine = record.engine;
-        record.scene = std::move(scene);
-    }
+    if (!record.scene_error.empty()) return fail("scene: {}", record.scene_error);
     strip_game(record);
     name_loop(record, json);
     std::ranges::for_each(record.entities, calm);

@@ -12,7 +12,8 @@ using cart::CartPlace;
 
 CartRecord read_scene_of(std::string_view json, CartPlace place = CartPlace::main) {
     return read_inner_blocks(place, "{}", json, cart::read_header, cart::read_arena, cart::read_props,
-                             cart::read_entities, cart::read_player, cart::read_engine, cart::read_world);
+                             cart::read_entities, cart::read_player, cart::read_modes, cart::read_engine,
+                             cart::read_world);
 }
 
 auto count(const CartRecord& cart, PropKind kind) { return std::ranges::count(cart.props, kind, &CartProp::kind); }
@@ -33,6 +34,7 @@ TEST(AutoScene, DressesWhatHasNoSceneOfItsOwn) {
     for (const Case& c : {
              Case{"{}", CartPlace::main, false, true},
              Case{R"({"auto_scene": "no"})", CartPlace::main, false, false},
+             Case{R"({"script_mode": "custom"})", CartPlace::main, false, false},
              Case{R"({"world": {}})", CartPlace::main, true, false},
              Case{R"({"world": {}, "auto_scene": true})", CartPlace::main, true, true},
              Case{R"({"world": {}})", CartPlace::level, false, true},

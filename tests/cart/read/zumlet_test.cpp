@@ -39,7 +39,8 @@ TEST(LoadZumlet, TakesTheGameOut) {
     EXPECT_EQ(loop->script, "");
     ASSERT_TRUE(loop->scene);
     EXPECT_EQ(loop->scene->script, "function draw() end") << "the picture stays, whatever the script mode";
-    EXPECT_FALSE(cart::load_zumlet(R"({"props": [{"kind": "house"}], "script_mode": "custom"})")->scene);
+    const Result<CartRecord> lane = cart::load_zumlet(R"({"props": [{"kind": "house"}], "script_mode": "custom"})");
+    EXPECT_TRUE(lane && !lane->scene && lane->auto_scene) << "others have scenery of the console's own, too";
 
     EXPECT_EQ(loop->entities[0].role, EntityRole::npc);
     EXPECT_EQ(loop->entities[0].move, MoveKind::wander);
