@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/cart/cart_game.h"
+#include "engine/cart/stage/stage.h"
 #include "engine/script/interpreter.h"
 
 #include <span>
@@ -11,6 +12,7 @@ struct CartScriptHost final : ScriptHost {
     CartGame& game;
     const Buttons* buttons = nullptr;
     Synth* synth = nullptr;
+    const cart::StageWatch stage{game};
 
     explicit CartScriptHost(CartGame& game, const Buttons* buttons = nullptr, Synth* synth = nullptr)
         : game(game), buttons(buttons), synth(synth) {}

@@ -70,6 +70,15 @@ TEST(CartScript, MistakesNameTheFunction) {
     }
 }
 
+TEST(CartScript, AStageShowsOnlyWhatItsOwnScriptDraws) {
+    CartGame game(cart::load_cart(R"({"script": "function update(dt) win() ui_text(0, 0, 'old', 'FFFFFF') end",
+        "levels": [{"script": "function start() say('On!') ui_text(0, 0, 'new', 'FFFFFF') end"}]})")
+                      .value());
+    update(game);
+    ASSERT_EQ(game.ui_list.size(), 1U);
+    EXPECT_EQ(std::get<UiText>(game.ui_list[0]).text, "new");
+}
+
 TEST(CartScript, AWonStageKeepsNothingOfTheOldScript) {
     CartGame game = with_script("function update(dt) win() ex(7) end");
     update(game);
