@@ -87,18 +87,8 @@ void clear_lights(VoxelFrame& frame) {
     frame.light_rects.clear();
 }
 
-void add_light_at(VoxelFrame& frame, int px, int py, const std::array<uint16_t, 3>& amount) {
-    for (size_t channel = 0; channel < 3; ++channel) {
-        for (const int offset : {0, 1, FRAME_WIDTH, FRAME_WIDTH + 1}) { // a block of 2x2
-            const auto pixel = static_cast<size_t>(py * FRAME_WIDTH + px + offset);
-            if (pixel >= FRAME_PIXELS) continue;
-            uint16_t& light = frame.light[channel][pixel];
-            light = static_cast<uint16_t>(std::min(light + amount[channel], 65535));
-        }
-    }
-}
-
-void add_light(VoxelFrame& frame, const VoxelLight& light, Origin origin) {
+// What a light may reach, from an even pixel in an even row on; empty when that lies beside the frame.
+VoxelRect reach_of(const VoxelLight& light, Origin origin) {
     const float cx = static_cast<float>(origin.x) + light.x - light.z;
     const float cy = static_cast<float>(origin.y) + (light.x + light.z) / 2 - light.height;
     const auto span = [](float from, float to, int size) {
@@ -106,14 +96,25 @@ void add_light(VoxelFrame& frame, const VoxelLight& light, Origin origin) {
     };
     const auto [left, right] = span(cx - 2 * light.radius, cx + 2 * light.radius, FRAME_WIDTH);
     const auto [top, bottom] = span(cy - 1.6F * light.radius, cy + 1.6F * light.radius, FRAME_HEIGHT);
-    if (left >= right || top >= bottom) return;
-    const int x0 = left & ~1;
-    const int y0 = top & ~1;
-    frame.light_rects.push_back({x0, y0, std::min(right, FRAME_WIDTH - 1) + 1, std::min(bottom, FRAME_HEIGHT - 1) + 1});
+    if (left >= right || top >= bottom) return {};
+    return {left & ~1, top & ~1, right, bottom};
+}
 
+void add_light_at(VoxelFrame& frame, size_t pixel, const std::array<uint16_t, 3>& amount) {
+    for (size_t channel = 0; channel < 3; ++channel) {
+        for (const size_t offset : {0, 1, FRAME_WIDTH, FRAME_WIDTH + 1}) { // a block of 2x2
+            uint16_t& light = frame.light[channel][pixel + offset];
+            light = static_cast<uint16_t>(std::min(light + amount[channel], 65535));
+        }
+    }
+}
+
+// Every second row of blocks, from the first or the second one in the frame on.
+void add_light(VoxelFrame& frame, const VoxelLight& light, Origin origin, int half) {
+    const VoxelRect rect = reach_of(light, origin);
     const float reach = light.radius * light.radius;
-    for (int py = y0; py < bottom; py += 2) {
-        for (int px = x0; px < right; px += 2) {
+    for (int py = rect.y0 + ((rect.y0 / 2 + half) & 1) * 2; py < rect.y1; py += 4) {
+        for (int px = rect.x0; px < rect.x1; px += 2) {
             const size_t pixel = static_cast<size_t>(py) * FRAME_WIDTH + static_cast<size_t>(px);
             if (frame.window.value[pixel] == 0) continue;
             // The pixel's voxel, from its depth and its place on the screen.
@@ -128,9 +129,23 @@ void add_light(VoxelFrame& frame, const VoxelLight& light, Origin origin) {
             if (!(distance < reach)) continue;
             const float near = 1 - distance / reach;
             const auto amount = [f = near * near](float colour) { return num::to<uint16_t>(f * colour * 255); };
-            add_light_at(frame, px, py, {amount(light.colour[0]), amount(light.colour[1]), amount(light.colour[2])});
+            add_light_at(frame, pixel, {amount(light.colour[0]), amount(light.colour[1]), amount(light.colour[2])});
         }
     }
+}
+
+void add_lights(VoxelFrame& frame, std::span<const VoxelLight> lights, Origin origin) {
+    for (const VoxelLight& light : lights) {
+        const VoxelRect rect = reach_of(light, origin);
+        if (rect.x0 >= rect.x1) continue;
+        frame.light_rects.push_back(
+            {rect.x0, rect.y0, std::min(rect.x1, FRAME_WIDTH - 1) + 1, std::min(rect.y1, FRAME_HEIGHT - 1) + 1});
+    }
+    if (frame.light_rects.empty()) return;
+    const auto add_half = [&](int half) {
+        for (const VoxelLight& light : lights) add_light(frame, light, origin, half);
+    };
+    pixel_core::share_work([&] { add_half(0); }, [&] { add_half(1); });
 }
 
 // --- Colours ---
@@ -370,7 +385,7 @@ void render_frame(VoxelRenderStats& stats, VoxelFrame& frame, const VoxelVolume&
     stats.models = watch.lap();
 
     clear_lights(frame);
-    for (const VoxelLight& light : lights) add_light(frame, light, origin);
+    add_lights(frame, lights, origin);
     stats.lights = watch.lap();
 
     const bool new_light = fill_colour_table(frame, volume.palette, style, view.rotation);

@@ -117,6 +117,21 @@ TEST(VoxelRender, ColoursAPixelByItsMaterialFaceAndLight) {
     }
 }
 
+TEST(VoxelRender, AStrongLampReachesEveryPixel) {
+    VoxelVolume volume(1, 1, 1);
+    volume.palette.colors.push_back({200, 200, 200});
+    volume.palette.materials.push_back(0);
+    VoxelView view;
+    view.cache.emplace(FRAME_WIDTH, FRAME_HEIGHT);
+    std::ranges::fill(view.cache->value, 1);
+    const VoxelLight lamp{0, 0, 0, {1, 1, 1}, 2000};
+    VoxelFrame frame;
+    VoxelRenderStats stats;
+    Canvas picture;
+    voxel::render_frame(stats, frame, volume, view, 0, 0, 0, {}, {&lamp, 1}, {}, nullptr, picture);
+    EXPECT_EQ(std::ranges::count(frame.light[0], 0), 0);
+}
+
 TEST(VoxelRender, TheDotsOfTheDitherStayOnTheGround) {
     constexpr std::array<uint32_t, 4> GREYS = {0x404040, 0x606060, 0x808080, 0xA0A0A0};
     const CorePalette greys = CorePalette::build(GREYS);
