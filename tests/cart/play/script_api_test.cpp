@@ -70,6 +70,12 @@ TEST(CartScript, MistakesNameTheFunction) {
     }
 }
 
+TEST(CartScript, RemovingMakesRoomForOthersOfTheName) {
+    const CartGame game = with_script("function start() for i = 1, 200 do spawn('Bat', 0, 0) end remove(9) "
+                                      "hud(tostring(spawn('Coin', 0, 0)) .. spawn('Bat', 0, 0)) end");
+    EXPECT_EQ(game.message, "nil9");
+}
+
 TEST(CartScript, AStageShowsOnlyWhatItsOwnScriptDraws) {
     CartGame game(cart::load_cart(R"({"script": "function update(dt) win() ui_text(0, 0, 'old', 'FFFFFF') end",
         "levels": [{"script": "function start() say('On!') ui_text(0, 0, 'new', 'FFFFFF') end"}]})")
