@@ -106,6 +106,23 @@ Answer remove(Host& host, const Args& args) {
     return NOTHING;
 }
 
+// As long as fewer than MAX_ACTORS are there. Who was taken or defeated keeps the handle that the script knows; whom the
+// script removed makes room for another of that name.
+std::optional<size_t> free_place(const CartGame& game, uint32_t entity) {
+    constexpr size_t MOST_HANDLES = 4096;
+    const auto is_removed = [](const Actor& actor) { return !actor.alive && std::isinf(actor.respawn_timer); };
+    const auto is_there = [&](const Actor& actor) {
+        return actor.alive || (actor.respawn_timer > 0 && !is_removed(actor)); // or comes back
+    };
+    if (std::ranges::count_if(game.actors, is_there) >= int{MAX_ACTORS}) return std::nullopt;
+    const size_t next = game.actors.size();
+    if (next < MAX_ACTORS) return next;
+    const auto removed = std::ranges::find_if(
+        game.actors, [&](const Actor& actor) { return actor.entity == entity && is_removed(actor); });
+    if (removed != game.actors.end()) return removed - game.actors.begin();
+    return next < MOST_HANDLES ? std::optional(next) : std::nullopt;
+}
+
 Answer spawn(Host& host, const Args& args) {
     CartGame& game = host.game;
     const std::string name = script::to_display_string(args.at(1));
@@ -115,19 +132,12 @@ Answer spawn(Host& host, const Args& args) {
     const float y = TRY(args.float32(3));
     if (!(std::fabs(x) < 4096) || !(std::fabs(y) < 4096)) return NOTHING;
 
-    size_t slot = game.actors.size();
-    if (slot >= MAX_ACTORS) { // only what the script took away makes room
-        const auto removed = std::ranges::find_if(game.actors, [&](const Actor& actor) {
-            return !actor.alive && actor.entity == *entity && std::isinf(actor.respawn_timer);
-        });
-        if (removed == game.actors.end()) return NOTHING;
-        slot = static_cast<size_t>(removed - game.actors.begin());
-    } else {
-        game.actors.emplace_back();
-    }
-    game.actors[slot] = cart::make_actor(game, *entity, {x, y}, cart::ground_height(game, {x, y}));
-    if (game.tactics) game.place_unit(static_cast<uint32_t>(slot));
-    return ScriptValue(slot);
+    const std::optional<size_t> place = free_place(game, *entity);
+    if (!place) return NOTHING;
+    if (*place == game.actors.size()) game.actors.emplace_back();
+    game.actors[*place] = cart::make_actor(game, *entity, {x, y}, cart::ground_height(game, {x, y}));
+    if (game.tactics) game.place_unit(static_cast<uint32_t>(*place));
+    return ScriptValue(*place);
 }
 
 Answer kind(Host& host, const Args& args) {

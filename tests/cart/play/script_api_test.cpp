@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+
 namespace {
 
 // A cart whose script is `script`, with a coin, a template and a wall of tree.
@@ -70,10 +72,16 @@ TEST(CartScript, MistakesNameTheFunction) {
     }
 }
 
-TEST(CartScript, RemovingMakesRoomForOthersOfTheName) {
-    const CartGame game = with_script("function start() for i = 1, 200 do spawn('Bat', 0, 0) end remove(9) "
-                                      "hud(tostring(spawn('Coin', 0, 0)) .. spawn('Bat', 0, 0)) end");
-    EXPECT_EQ(game.message, "nil9");
+TEST(CartScript, BringsOthersForThoseWhoAreGone) {
+    CartGame game = with_script("function start() for i = 1, 200 do spawn('Bat', 5, 5) end hud(tostring(spawn('Coin', 5, 5))) end "
+                                "function update(dt) hud(spawn('Coin', 5, 5) .. ' ' .. spawn('Bat', 5, 5)) end");
+    EXPECT_EQ(game.message, "nil");
+    game.actors[7].alive = false; // removed
+    game.actors[7].respawn_timer = std::numeric_limits<float>::infinity();
+    game.actors[8].alive = false; // defeated: the script may still ask for it
+    game.actors[8].respawn_timer = -1;
+    update(game);
+    EXPECT_EQ(game.message, "160 7");
 }
 
 TEST(CartScript, AStageShowsOnlyWhatItsOwnScriptDraws) {
