@@ -78,7 +78,7 @@ void autosave(App& app, float dt) {
     app.card_due = before <= CARD_TIME && app.play_clock > CARD_TIME;
 
     const Game& game = *app.games[app.current];
-    if (!game.is_autosaved() || std::floor(before / INTERVAL) == std::floor(app.play_clock / INTERVAL)) return;
+    if (!game.has_save_game() || std::floor(before / INTERVAL) == std::floor(app.play_clock / INTERVAL)) return;
     if (!save::write_game_save(app.data, game)) show_toast(app, "Autosave failed", 3);
 }
 

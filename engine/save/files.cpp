@@ -56,8 +56,10 @@ SaveResult<> write_game_save(const fs::path& folder, const Game& game) {
     std::string payload;
     payload.reserve(256);
     game.write_save(payload);
-    return write_file_atomic(game_save_path(folder, game.id()),
-                             encode_container(GAME_MAGIC, game.save_schema(), game.save_label(), payload));
+    const fs::path path = game_save_path(folder, game.id());
+    const std::string bytes = encode_container(GAME_MAGIC, game.save_schema(), game.save_label(), payload);
+    if (file::read(path) == bytes) return {}; // nothing new, and a game that runs needn't wait for the card
+    return write_file_atomic(path, bytes);
 }
 
 SaveResult<> delete_game_save(const fs::path& folder, std::string_view id) {

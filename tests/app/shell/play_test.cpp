@@ -271,7 +271,7 @@ TEST_F(Play, ResetsWhatACartRemembers) {
     EXPECT_EQ(app.mode, AppMode::Launching);
 }
 
-TEST_F(Play, SavesTheKingdomEveryHalfMinuteOfPlay) {
+TEST_F(Play, SavesEveryHalfMinuteOfPlayWhatIsNew) {
     start("grellmoor");
     wait(29);
     press(&H::start);
@@ -286,10 +286,14 @@ TEST_F(Play, SavesTheKingdomEveryHalfMinuteOfPlay) {
     wait(20);
     EXPECT_EQ(app.toast.value().text, "Autosave failed");
 
-    start("other");
+    start("cart");
     app.data = folder;
     wait(31);
-    EXPECT_FALSE(saved());
+    ASSERT_TRUE(saved());
+    const auto written = [&] { return file::fs::last_write_time(save::game_save_path(folder, "cart")); };
+    const auto before = written();
+    wait(31);
+    EXPECT_EQ(written(), before);
 }
 
 TEST_F(Play, TakesAPictureForTheCardOnce) {
