@@ -279,7 +279,7 @@ StageState check_match_end(CartGame& game, Synth& synth) {
         return cart::lose_on_points(game, synth);
     }
     if (match.balls < 6 && match.rival_wickets < 3) return StageState::GoesOn;
-    game.score += 180;
+    cart::add_points(game, 180);
     return cart::advance_stage(game, synth);
 }
 

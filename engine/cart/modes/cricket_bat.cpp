@@ -29,7 +29,7 @@ void add_runs(CartGame& game, uint32_t runs) {
     CricketMatch& match = game.cricket;
     match.runs += runs;
     match.batter_runs[match.batter % BATTERS.size()] += runs;
-    game.score += runs * 10;
+    cart::add_points(game, runs * 10);
     cart::record_high_score(game);
 }
 

@@ -107,7 +107,7 @@ StageState clean_bowled(CricketStep& step) {
     CartGame& game = step.game;
     CricketMatch& match = step.match();
     ++match.rival_wickets;
-    game.score += 60;
+    cart::add_points(game, 60);
     cart::record_high_score(game);
     cart::spawn_particles(game, 0xFF84CEEC, 18, {match.crease.x, match.crease.y + 0.7F}, 0.8F);
     cart::push_popup(game, "CLEAN BOWLED! +60", 0xFFA8F288, match.crease, 2.4F);

@@ -280,7 +280,7 @@ StageState collect(Step& step, uint32_t index) {
     game.actors[index].respawn_timer = step.entity.respawn ? 2.5F : -1.0F;
     const uint32_t multiplier = raise_combo(game);
     const uint32_t points = multiplier * step.entity.points;
-    game.score += points;
+    add_points(game, points);
     if (!step.entity.is_gift || game.record.mode == CartMode::heist) ++game.collected;
 
     const StageState state = fire_event(game, "collect", step.entity.name, step.synth);
@@ -302,7 +302,7 @@ void stomp(Step& step) {
     const uint32_t chain = std::min(game.stomp_chain, 4U);
     if (game.stomp_chain >= 2) {
         const uint32_t bonus = step.entity.points * (chain - 1);
-        game.score += bonus;
+        add_points(game, bonus);
         if (game.stomp_chain >= 4) gain_life(game);
         game.message = game.stomp_chain >= 4 ? text::format("{}x AIR! +1 LIFE!", game.stomp_chain)
                                              : text::format("{}x AIR STOMP! +{}", game.stomp_chain, bonus);
@@ -340,7 +340,7 @@ StageState reach_goal(Step& step) {
         game.message = modes::NOTHING_STOLEN;
         return StageState::GoesOn;
     }
-    game.score += step.entity.points;
+    add_points(game, step.entity.points);
     return advance_stage(game, step.synth);
 }
 

@@ -87,7 +87,7 @@ StageState attack_nearest(CartGame& game, Synth& synth, float) {
 
 void reward_wave(CartGame& game, Synth& synth) {
     const uint64_t bonus = uint64_t{game.wave_state.wave_points} * game.wave * 120 / 100;
-    game.score = static_cast<uint32_t>(std::min<uint64_t>(game.score + bonus, UINT32_MAX));
+    cart::add_points(game, bonus);
     cart::record_high_score(game);
     game.wave_state.banner_time = 1.2F;
     cart::push_popup(game, text::format("WAVE {} CLEAR! +{}", game.wave, bonus), CLEAR_COLOUR, game.player.at,

@@ -118,7 +118,7 @@ StageState strike_ball(CartGame& game, uint32_t index, const CartEntity& entity,
     send_ball(game, ball, held, error, grade);
 
     const uint32_t points = grade * entity.points;
-    game.score += points;
+    add_points(game, points);
     game.collected += 1;
     game.flash = 1;
     game.message = text::format("{}! +{}", GRADES[grade], points);
@@ -291,7 +291,7 @@ StageState defeat_actor(CartGame& game, uint32_t index, Synth& synth) {
     }
     const uint32_t multiplier = restarted ? 1 : raise_combo(game);
     const uint32_t points = multiplier * entity.points * percent / 100;
-    game.score += points;
+    add_points(game, points);
     if (restarted) return state;
 
     record_high_score(game);
@@ -320,7 +320,7 @@ namespace {
 void endless_next_wave(CartGame& game, Synth& synth) {
     const uint32_t wave = game.wave++;
     const uint32_t bonus = 100 * wave;
-    game.score += bonus;
+    add_points(game, bonus);
     record_high_score(game);
     game.write_records();
     game.flash = 1;

@@ -121,6 +121,10 @@ uint32_t raise_combo(CartGame& game);
 StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, Vec2 source);
 // One life more, up to those that the stage gives; never fewer than before.
 void gain_life(CartGame& game);
+// The score stops at its highest number, which hours of an endless game reach.
+inline void add_points(CartGame& game, uint64_t points) {
+    game.score = static_cast<uint32_t>(std::min<uint64_t>(game.score + points, UINT32_MAX));
+}
 // In memory; the end of a stage, a wave or the game writes it, for a file takes too long in the middle of a fight.
 void record_high_score(CartGame& game);
 // The only way into CartPhase::Won or Lost.

@@ -30,7 +30,7 @@ StageState defeat(CartGame& game, uint32_t unit, uint32_t bonus, Synth& synth) {
     const CartEntity& entity = entity_of(game, unit);
     game.actors[unit].alive = false;
     if (entity.role == EntityRole::foe) {
-        game.score += entity.points + bonus;
+        cart::add_points(game, entity.points + bonus);
         ++game.defeated;
     }
     const std::string name = entity.name; // the event can replace the record
@@ -243,7 +243,7 @@ StageState check_flag(CartGame& game, uint32_t index, Synth& synth) {
     const Actor& unit = game.actors[index];
     if ((ally ? board.enemy_flag : board.ally_flag) != cell_of(unit)) return StageState::GoesOn;
     if (ally) {
-        game.score += FLAG_POINTS;
+        cart::add_points(game, FLAG_POINTS);
         cart::push_popup(game, "FLAG CAPTURED! +250", GOLD, unit.at, unit.height + 2.4F);
         game.message = "ENEMY FLAG CAPTURED! VICTORY!";
         return cart::advance_stage(game, synth);

@@ -460,6 +460,15 @@ TEST(CartPlay, OneStrokeEndsOneEndlessRound) {
     EXPECT_EQ(session.game.wave, 2U);
 }
 
+TEST(CartPlay, TheScoreOfAnEndlessGameStopsAtItsHighestNumber) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"kind": "collect", "endless": true},
+        "entities": [{"count": 1, "at": [[0.2, 0]]}]})");
+    session.game.score = UINT32_MAX - 4;
+    session.run(20);
+    EXPECT_EQ(session.game.wave, 2U);
+    EXPECT_EQ(session.game.score, UINT32_MAX);
+}
+
 TEST(CartPlay, AnEndlessRoundEndsWhenNothingIsLeftOfWhatItAsksFor) {
     Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0, "action": "swing"},
         "goal": {"kind": "collect", "endless": true, "time_limit": 60},
