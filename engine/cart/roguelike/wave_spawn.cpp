@@ -225,7 +225,9 @@ void bring_in(CartGame& game, const std::vector<uint32_t>& kinds, Synth& synth) 
     Actor* slot = free_slot(game);
     if (slot == nullptr) return;
     const Newcomer who = choose_newcomer(game, kinds);
-    const Arrival way = choose_arrival(game, 0.6F * game.record.entities[who.entity].size);
+    // Where the player fits, too: nobody could get at a foe that stays in a narrower corner.
+    const float room = std::fmax(0.6F * game.record.entities[who.entity].size, cart::PLAYER_RADIUS);
+    const Arrival way = choose_arrival(game, room);
     *slot = make_foe(game, who, way);
     if (who.boss != nullptr) announce_boss(game, *who.boss, *slot, synth);
     cart::spawn_particles(game, DUST, 6, slot->at, slot->height + 0.3F);

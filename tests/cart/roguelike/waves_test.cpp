@@ -67,7 +67,7 @@ TEST_F(Waves, BringFoesUpToALimitAndLandThemWhereTheyCanWalk) {
         if (!foe.alive) continue;
         ++alive;
         delays.insert(foe.appear_timer);
-        EXPECT_FALSE(cart::is_blocked(game.record, foe.target, 0.27F)) << foe.target.x;
+        EXPECT_TRUE(cart::can_stand(game.record, foe.target)) << "where the player gets at it, too: " << foe.target.x;
         EXPECT_FALSE(foe.target.x > 8 && foe.target.y < -3) << "no way leads out of that corner";
         EXPECT_EQ(foe.climbing_in, foe.appear_timer == 0.85F);
         EXPECT_GE(foe.max_hp, 2);
