@@ -132,6 +132,15 @@ bool has_own_bridge(const Site& site, Vec2 at) {
     });
 }
 
+// One that stands in the water, or at its bank.
+bool leads_into_house(const Site& site, const Ford& ford) {
+    const Vec2 half = ford.half_bridge() + Vec2{0.45F, 0.45F};
+    return std::ranges::any_of(site.buildings, [&](const PlanBuilding& house) {
+        return std::fabs(house.x - ford.at.x) < house.w / 2 + half.x &&
+               std::fabs(house.y - ford.at.y) < house.d / 2 + half.y;
+    }) || stands_in_wing(site, ford.at.x, ford.at.y, 2 * half.x, 2 * half.y);
+}
+
 // --- Missing bridges ---
 
 // The ground as the waters part it, and what joins it.
@@ -168,7 +177,7 @@ public:
         }
         const uint32_t from = pieces_.at(past_end(-1, 0.4F)), to = pieces_.at(past_end(1, 0.4F));
         return from != 0 && to != 0 && from != to && !has_own_bridge(site_, ford.at) &&
-               !meets_bridge(bridge_over(site_, ford)) && !leads_into_house(ford);
+               !meets_bridge(bridge_over(site_, ford)) && !leads_into_house(site_, ford);
     }
 
     // False when its own rails part as much ground as it joins.
@@ -185,15 +194,6 @@ public:
 
 private:
     static bool is_bridge(const CartProp& prop) { return prop.kind == PropKind::bridge; }
-
-    // One that stands in the water.
-    bool leads_into_house(const Ford& ford) const {
-        const Vec2 half = ford.half_bridge() + Vec2{0.45F, 0.45F};
-        return std::ranges::any_of(site_.buildings, [&](const PlanBuilding& house) {
-            return std::fabs(house.x - ford.at.x) < house.w / 2 + half.x &&
-                   std::fabs(house.y - ford.at.y) < house.d / 2 + half.y;
-        }) || stands_in_wing(site_, ford.at.x, ford.at.y, 2 * half.x, 2 * half.y);
-    }
 
     // The rails of the two would block each other.
     bool meets_bridge(const CartProp& bridge) const {
@@ -397,6 +397,9 @@ void build_waterways(Site& site) {
     std::vector<Bed> beds;
     for (const Waterway& water : site.plan.waterways) beds.push_back(bed_of(site.plan, water));
     join_fords(beds);
+    for (Bed& bed : beds) { // the way leads over another one
+        std::erase_if(bed.fords, [&](const Ford& ford) { return leads_into_house(site, ford); });
+    }
     if (!beds.empty()) add_missing_fords(site, beds);
     for (size_t i = 0; i < beds.size(); ++i) {
         const Waterway& water = site.plan.waterways[i];

@@ -86,6 +86,9 @@ TEST(TownWalk, NoBridgeEndsAtAHouseInTheWater) {
     EXPECT_EQ(find_lost(R"({"arena": {"half_w": 24, "half_h": 16}, "entities": [{"name": "coin", "at": [[12, -9], [12, 9]]}],
         "world": {"buildings": [{"x": 1, "y": -2, "purpose": "inn"}],
                   "waterways": [{"points": [[-24, 0], [24, -4]], "width": 4}]}})"), "");
+    EXPECT_EQ(find_lost(R"({"arena": {"half_w": 24, "half_h": 16}, "entities": [{"name": "coin", "at": [[5, -8], [5, 11]]}],
+        "world": {"buildings": [{"x": -12, "y": -5, "purpose": "inn"}], "waterways": [{"width": 3}],
+                  "paths": [{"points": [[-13, 1], [3, -8]]}]}})"), "") << "at its bank";
 }
 
 TEST(TownWalk, OneGetsOffTheBridgesBetweenARiverAndACanal) {
