@@ -208,35 +208,17 @@ void raise_goal(CartGame& game, uint32_t wave) {
     if (record.time_limit > 0) record.time_limit += 15;
 }
 
-// What can be taken lies where it lay, unless the player stands there and would have it at once. Foes come from elsewhere,
-// as many as at the start and one more for each round: a script may have brought dozens.
-void bring_back(CartGame& game, uint32_t kind) {
-    constexpr float ASIDE = 2;
-    constexpr float SOON = 0.1F;
-    const CartEntity& entity = game.record.entities[kind];
-    const auto is_there = [kind](const Actor& actor) { return actor.entity == kind && actor.alive; };
-    auto there = static_cast<uint32_t>(std::ranges::count_if(game.actors, is_there));
-    for (Actor& actor : game.actors) {
-        if (actor.entity != kind || actor.alive) continue;
-        if (entity.role == EntityRole::foe && there++ >= entity.count + game.wave - 1) return;
-        actor.alive = entity.role == EntityRole::pickup && length(actor.at - game.player.at) > ASIDE;
-        actor.respawn_timer = actor.alive ? 0 : SOON;
-    }
-}
-
-void bring_reinforcements(CartGame& game) {
+// A round begins with as many of each kind as the cart has put there, and one foe more than the last. Those who are missing
+// come as if a rule brought them.
+void bring_back(CartGame& game) {
     for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
         CartEntity& entity = game.record.entities[i];
-        if (entity.role == EntityRole::foe || entity.role == EntityRole::ball) {
-            entity.speed = num::clamp(entity.speed * 1.1F, 0.5F, 10.5F);
-        }
-        if (entity.role == EntityRole::foe && game.actors.size() <= 43) {
-            const auto [x, y] = random_free_spot(game, 4.5F);
-            game.actors.push_back(make_actor(game, i, {x, y}, ground_height(game, {x, y})));
-            game.actors.back().appear_timer = APPEAR_SECONDS;
-            raise_dust(game, {x, y});
-        }
-        if (entity.role == EntityRole::pickup || entity.role == EntityRole::foe) bring_back(game, i);
+        const bool is_foe = entity.role == EntityRole::foe;
+        if (is_foe || entity.role == EntityRole::ball) entity.speed = num::clamp(entity.speed * 1.1F, 0.5F, 10.5F);
+        if (!is_foe && entity.role != EntityRole::pickup) continue;
+        const auto is_there = [i](const Actor& actor) { return actor.entity == i && actor.alive; };
+        const uint32_t wanted = entity.count + (is_foe ? game.wave - 1 : 0);
+        for (auto there = std::ranges::count_if(game.actors, is_there); there < wanted; ++there) spawn_one(game, i);
     }
     for (std::vector<uint32_t>& removed : game.interior_state.room_removed_lists) removed.clear();
 }
@@ -326,7 +308,7 @@ void endless_next_wave(CartGame& game, Synth& synth) {
     game.flash = 1;
     shake_screen(game, 0.12F, 1.4F);
     raise_goal(game, wave);
-    bring_reinforcements(game);
+    bring_back(game);
     push_popup(game, text::format("WAVE {}! +{}", game.wave, bonus), WAVE_COLOUR, game.player.at,
                game.player.height + 2.5F);
     game.message = text::format("WAVE {}! +{} bonus · Speed rising!", game.wave, bonus);

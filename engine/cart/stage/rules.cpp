@@ -32,25 +32,6 @@ void change_speed(CartGame& game, const CartRule& rule, float factor) {
     }
 }
 
-// Revives a dead actor of the entity, or adds one while there is room. Who fell in a wave may have burned, or been a
-// boss: another one takes the place.
-void spawn_one(CartGame& game, uint32_t entity) {
-    const auto dead = std::ranges::find_if(
-        game.actors, [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
-    const auto index = static_cast<uint32_t>(dead - game.actors.begin());
-    const bool is_new = index == game.actors.size();
-    if (is_new && index >= SPAWN_LIMIT) return;
-    const auto [x, y] = random_free_spot(game, 4);
-    if (is_new) game.actors.emplace_back();
-    if (is_new || game.record.wave_mode != WaveMode::none) game.actors[index] = make_actor(game, entity, {x, y}, 0);
-    Actor& actor = game.actors[index];
-    settle(game, actor, {x, y});
-    actor.alive = true;
-    actor.appear_timer = APPEAR_SECONDS;
-    if (game.tactics) game.place_unit(index);
-    raise_dust(game, game.actors[index].at);
-}
-
 // --- Actions: run_rule_action finds out what they left of the stage ---
 
 using Action = void (*)(CartGame&, const CartRule&, Synth&);
@@ -118,6 +99,24 @@ bool is_to_come(const CartGame& game, const CartRule& rule, float timer) {
 }
 
 } // namespace
+
+// Who fell in a wave may have burned, or been a boss: another one takes the place.
+void spawn_one(CartGame& game, uint32_t entity) {
+    const auto dead = std::ranges::find_if(
+        game.actors, [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
+    const auto index = static_cast<uint32_t>(dead - game.actors.begin());
+    const bool is_new = index == game.actors.size();
+    if (is_new && index >= SPAWN_LIMIT) return;
+    const auto [x, y] = random_free_spot(game, 4);
+    if (is_new) game.actors.emplace_back();
+    if (is_new || game.record.wave_mode != WaveMode::none) game.actors[index] = make_actor(game, entity, {x, y}, 0);
+    Actor& actor = game.actors[index];
+    settle(game, actor, {x, y});
+    actor.alive = true;
+    actor.appear_timer = APPEAR_SECONDS;
+    if (game.tactics) game.place_unit(index);
+    raise_dust(game, game.actors[index].at);
+}
 
 StageState fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth) {
     const std::string name = text::lower(target);

@@ -172,6 +172,8 @@ StageState run_rule_triggers(CartGame& game, Synth& synth, float dt);
 // Whether one of them still has to give what the goal asks for, or to end the game, though the player does nothing. The
 // place is the stage or one of its rooms, with its timers; a room that nobody has entered has none.
 bool rules_bring_more(const CartGame& game, const CartRecord& place, const std::vector<float>& timers);
+// Brings one of an entity to some free spot: one who is gone, or another while there is room.
+void spawn_one(CartGame& game, uint32_t entity);
 // At least `minimum_distance` from the player.
 Vec2 random_free_spot(CartGame& game, float minimum_distance);
 

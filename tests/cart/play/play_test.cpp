@@ -450,6 +450,15 @@ TEST(CartPlay, AnEndlessRoundLastsUntilThePlayerEndsIt) {
     }
 }
 
+TEST(CartPlay, AnEndlessRoundBringsNoShotsBack) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"endless": true, "target": 1},
+        "entities": [{"name": "Coin", "count": 1, "at": [[0.2, 0]]}, {"name": "Shot", "count": 0}],
+        "script": "function start() for i = 1, 9 do remove(spawn('Shot', 6, 0)) end end"})");
+    session.run(30);
+    EXPECT_EQ(session.game.wave, 2U);
+    EXPECT_EQ(std::ranges::count(session.game.actors, true, &Actor::alive), 1);
+}
+
 TEST(CartPlay, OneStrokeEndsOneEndlessRound) {
     Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0, "action": "swing"},
         "goal": {"kind": "defeat", "target": 1, "endless": true},
@@ -476,6 +485,7 @@ TEST(CartPlay, AnEndlessRoundEndsWhenNothingIsLeftOfWhatItAsksFor) {
         "entities": [{"name": "Gem", "count": 1, "at": [[8, 0]]},
                      {"name": "Boar", "role": "foe", "move": "still", "damage": 0, "at": [[-8, 0]]}]})");
     for (const uint32_t wave : {2U, 3U}) { // the second asks for three more
+        session.run(30); // it takes shape
         session.game.player.at = session.game.actors[0].at;
         session.run(10);
         EXPECT_EQ(session.game.wave, wave);
