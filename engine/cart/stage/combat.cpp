@@ -131,13 +131,17 @@ StageState strike_ball(CartGame& game, uint32_t index, const CartEntity& entity,
 
 // --- Goals ---
 
+// What counts toward the goal's target.
+uint32_t reached(const CartGame& game, GoalKind goal) {
+    return goal == GoalKind::collect ? game.collected : goal == GoalKind::defeat ? game.defeated : game.score;
+}
+
 bool goal_met(const CartGame& game, const CartRecord& record) {
-    const uint32_t target = std::max(record.goal_target, 1U);
     switch (record.goal_kind) {
-    case GoalKind::collect: return game.collected >= target;
+    case GoalKind::collect:
+    case GoalKind::defeat:
+    case GoalKind::score: return reached(game, record.goal_kind) >= std::max(record.goal_target, 1U);
     case GoalKind::survive: return record.time_limit > 0 && game.play_time >= record.time_limit;
-    case GoalKind::score: return game.score >= target;
-    case GoalKind::defeat: return game.defeated >= target;
     case GoalKind::reach:
     case GoalKind::script: break;
     }
@@ -189,21 +193,12 @@ bool is_nothing_left(const CartGame& game) {
     return had_any && !rules_bring_more(game, record, game.rule_timers) && !script_brings_more(game);
 }
 
+// The next round counts on from what was reached: the bonus or the last stroke may be worth more than a round.
 void raise_goal(CartGame& game, uint32_t wave) {
     CartRecord& record = game.record;
-    uint32_t more = 5;
-    uint32_t done = record.goal_target;
-    if (record.goal_kind == GoalKind::collect || record.goal_kind == GoalKind::defeat) {
-        more = std::min(std::max(record.goal_target / std::max(wave, 1U), 3U), 10U);
-        done = record.goal_kind == GoalKind::collect ? game.collected : game.defeated;
-    } else if (record.goal_kind == GoalKind::score) {
-        more = 100 + 25 * (wave + 1);
-        done = game.score;
-    }
-    // It counts on from what was reached where the round gave less than asked for, or where its bonus or last stroke alone
-    // would meet the next target.
-    uint64_t target = uint64_t{record.goal_target} + more;
-    if (done < record.goal_target || done >= target) target = uint64_t{done} + more;
+    const bool is_score = record.goal_kind == GoalKind::score;
+    const uint32_t more = is_score ? 100 + 25 * (wave + 1) : std::clamp(record.goal_target / wave, 3U, 10U);
+    const uint64_t target = uint64_t{reached(game, record.goal_kind)} + more;
     record.goal_target = static_cast<uint32_t>(std::min<uint64_t>(target, UINT32_MAX));
     if (record.time_limit > 0) record.time_limit += 15;
 }
