@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/cart/modes/modes.h"
 #include "engine/cart/play/script_host.h"
+#include "engine/cart/read/entities.h"
 #include "engine/cart/read/load.h"
 #include "engine/cart/roguelike/roguelike.h"
 
@@ -72,7 +73,7 @@ uint32_t points_in(const CartRecord& record) {
     uint32_t points = 0;
     for (const CartEntity& entity : record.entities) {
         if (!cart::gives_points(record, entity)) continue;
-        points += entity.points * (entity.respawn || entity.role == EntityRole::ball ? NO_END : entity.count);
+        points += entity.points * (cart::keeps_coming(entity) ? NO_END : entity.count);
     }
     return points;
 }

@@ -47,19 +47,6 @@ GoalKind possible_goal(const CartRecord& record, GoalKind kind) {
     return kind;
 }
 
-// How many there are to collect or defeat; what keeps coming counts as many.
-uint32_t count_targets(const CartRecord& record, GoalKind kind) {
-    constexpr uint32_t ENDLESS = 99;
-    uint32_t total = 0;
-    for (const CartEntity& entity : record.entities) {
-        const bool is_ball = entity.role == EntityRole::ball;
-        const bool is_target = kind == GoalKind::defeat ? can_fall(record, entity)
-                                                        : is_ball || entity.role == EntityRole::pickup;
-        if (is_target) total += is_ball || entity.respawn ? ENDLESS : entity.count;
-    }
-    return total;
-}
-
 uint32_t count_in_rooms(const CartRecord& record, GoalKind kind) {
     uint32_t total = 0;
     for (const CartRecord& room : record.interiors) total += count_targets(room, kind);

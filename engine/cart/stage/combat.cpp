@@ -148,49 +148,35 @@ bool goal_met(const CartGame& game, const CartRecord& record) {
     return false;
 }
 
-// What was taken from a room stays away, foes don't.
-bool is_room_empty(const CartGame& game, uint32_t room) {
-    const CartRecord& inside = game.record.interiors[room];
-    const InteriorState& rooms = game.interior_state;
-    const bool own_rules = inside.rules != game.record.rules;
-    if (own_rules && rules_bring_more(game, inside, rooms.room_rule_timers[room])) return false;
-    const std::vector<uint32_t>& removed = rooms.room_removed_lists[room];
-    uint32_t actor = 0; // in the order in which they are placed
-    for (const CartEntity& entity : inside.entities) {
-        const bool counts = counts_for(game.record.goal_kind, inside, entity);
-        for (const uint32_t end = actor + entity.count; actor < end; ++actor) {
-            if (counts && std::ranges::find(removed, actor) == removed.end()) return false;
-        }
-    }
-    return true;
-}
-
-// One that failed doesn't.
-bool script_brings_more(const CartGame& game) {
-    const std::string_view script = game.record.script;
-    const bool ends = !game.record.endless && (script.contains("win") || script.contains("lose"));
-    return game.script && (ends || script.contains("spawn") || script.contains("add_score"));
-}
-
-// A target may count on points for many things in a row, or on more than an endless game's round brings. Nobody has to
-// look for the rest in vain.
+// Whether all is gone that the goal asks for, and neither a rule nor the script has brought more since the last catch.
 bool is_nothing_left(const CartGame& game) {
+    constexpr float PAUSE = 0.5F;
     const CartRecord& record = game.record;
-    const bool waits_for_player = record.endless || (record.goal_kind == GoalKind::score && record.time_limit == 0);
-    if (!waits_for_player || game.interior_state.inside_room) return false;
+    if (COMBO_SECONDS - game.combo_timer < PAUSE || game.interior_state.inside_room) return false;
     bool had_any = false;
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = record.entities[actor.entity];
         if (!counts_for(record.goal_kind, record, entity)) continue;
-        const bool comes_back = actor.respawn_timer > 0 && std::isfinite(actor.respawn_timer); // not what a script took
-        if (actor.alive || comes_back || entity.role == EntityRole::ball) return false;
-        had_any = true;
+        if (actor.alive || keeps_coming(entity)) return false;
+        had_any |= std::isfinite(actor.respawn_timer); // else the script took it
     }
-    for (uint32_t room = 0; room < record.interiors.size(); ++room) {
-        if (!is_room_empty(game, room)) return false;
-        had_any |= !game.interior_state.room_removed_lists[room].empty();
-    }
-    return had_any && !rules_bring_more(game, record, game.rule_timers) && !script_brings_more(game);
+    return had_any;
+}
+
+// An endless game goes on with its next round. Points may be meant for many catches in a row, which few players manage;
+// but a script, the clock or a room may have some left.
+bool ends_when_nothing_is_left(const CartGame& game) {
+    const CartRecord& record = game.record;
+    if (record.endless) return true;
+    const auto is_to_come = [&](const CartRule& rule) {
+        return rule.event == "every" || (rule.event == "time" && rule.trigger > game.play_time);
+    };
+    const auto is_empty = [](const CartRecord& room, const std::vector<uint32_t>& removed) {
+        return removed.size() >= count_targets(room, GoalKind::collect);
+    };
+    return record.goal_kind == GoalKind::score && record.time_limit == 0 && !game.script &&
+           std::ranges::none_of(record.rules, is_to_come) &&
+           std::ranges::equal(record.interiors, game.interior_state.room_removed_lists, is_empty);
 }
 
 // The next round counts on from what was reached: the bonus or the last stroke may be worth more than a round.
@@ -322,7 +308,7 @@ bool gives_points(const CartRecord& record, const CartEntity& entity) {
 bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity) {
     if (!gives_points(place, entity)) return false;
     const bool is_foe = entity.role == EntityRole::foe;
-    return goal == GoalKind::score || (goal == GoalKind::defeat && is_foe) ||
+    return (goal == GoalKind::score && entity.points > 0) || (goal == GoalKind::defeat && is_foe) ||
            (goal == GoalKind::collect && !is_foe && !entity.is_gift);
 }
 
@@ -330,7 +316,7 @@ StageState check_goal(CartGame& game, Synth& synth) {
     const CartRecord& record = goal_record(game);
     const StageState state = StageWatch{game}.state();
     if (state != StageState::GoesOn || !goal_ends_stage(record)) return state;
-    if (goal_met(game, record) || is_nothing_left(game)) {
+    if (goal_met(game, record) || (is_nothing_left(game) && ends_when_nothing_is_left(game))) {
         if (!record.endless) {
             return advance_stage(game, synth);
         } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside

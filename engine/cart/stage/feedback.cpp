@@ -77,7 +77,7 @@ void shake_screen(CartGame& game, float seconds, float pixels) {
 
 uint32_t raise_combo(CartGame& game) {
     game.combo = game.combo_timer > 0 ? std::min(game.combo + 1, 9U) : 1;
-    game.combo_timer = 3.2F;
+    game.combo_timer = COMBO_SECONDS;
     return game.combo < 3 ? 1 : game.combo < 6 ? 2 : 3;
 }
 

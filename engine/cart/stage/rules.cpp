@@ -92,12 +92,6 @@ bool is_due(const CartGame& game, const CartRule& rule, float& timer, float dt) 
     return true;
 }
 
-// Whether it will act once more, or for the first time, though nobody scores.
-bool is_to_come(const CartGame& game, const CartRule& rule, float timer) {
-    const bool is_reached = rule.event == "score" && static_cast<float>(game.score) >= rule.trigger;
-    return rule.event == "every" || (timer == 0 && (rule.event == "time" || is_reached));
-}
-
 } // namespace
 
 // Who fell in a wave may have burned, or been a boss: another one takes the place.
@@ -145,21 +139,6 @@ StageState run_rule_triggers(CartGame& game, Synth& synth, float dt) {
         if (run_rule_action(game, rule, synth) == StageState::Replaced) return StageState::Replaced;
     }
     return stage.state();
-}
-
-bool rules_bring_more(const CartGame& game, const CartRecord& place, const std::vector<float>& timers) {
-    const GoalKind goal = game.record.goal_kind;
-    const auto counts = [&](uint32_t entity) { return counts_for(goal, place, place.entities[entity]); };
-    for (size_t i = 0; i < place.rules.size(); ++i) {
-        const CartRule& rule = place.rules[i];
-        if (!is_to_come(game, rule, i < timers.size() ? timers[i] : 0)) continue;
-        const Action act = find_word(rule.action, ACTIONS).value_or(nullptr);
-        const bool scores = act == add_score && rule.amount > 0 && goal == GoalKind::score;
-        const bool brings = act == spawn && std::ranges::any_of(entities_named(place, rule.subject), counts);
-        const bool ends = (act == win || act == lose) && !game.record.endless;
-        if (scores || brings || ends) return true;
-    }
-    return false;
 }
 
 Vec2 random_free_spot(CartGame& game, float minimum_distance) {

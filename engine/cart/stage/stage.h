@@ -116,6 +116,7 @@ inline void raise_dust(CartGame& game, Vec2 at) {
 // Of an entity's colour; popups and particles of actors take the lightest.
 Ramp entity_shades(RGB colour);
 void shake_screen(CartGame& game, float seconds, float pixels);
+inline constexpr float COMBO_SECONDS = 3.2F;
 // One more catch or defeat in a row; returns what it multiplies the points by.
 uint32_t raise_combo(CartGame& game);
 StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, Vec2 source);
@@ -169,9 +170,6 @@ StageState fire_event(CartGame& game, std::string_view event, std::string_view t
 StageState run_rule_action(CartGame& game, const CartRule& rule, Synth& synth);
 // The rules that watch the clock and the score.
 StageState run_rule_triggers(CartGame& game, Synth& synth, float dt);
-// Whether one of them still has to give what the goal asks for, or to end the game, though the player does nothing. The
-// place is the stage or one of its rooms, with its timers; a room that nobody has entered has none.
-bool rules_bring_more(const CartGame& game, const CartRecord& place, const std::vector<float>& timers);
 // Brings one of an entity to some free spot: one who is gone, or another while there is room.
 void spawn_one(CartGame& game, uint32_t entity);
 // At least `minimum_distance` from the player.

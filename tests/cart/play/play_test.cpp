@@ -391,26 +391,33 @@ TEST(CartPlay, AScoreOutOfReachIsMetWhenNothingIsLeft) {
         {R"(, {"name": "Gem", "count": 1, "at": [[0.2, 0]], "respawn": true}])", Outcome::Playing},
         {R"(, {"name": "Boar", "role": "foe", "at": [[6, 0]]}])", Outcome::Won}, // nobody could defeat it
         {R"(, {"name": "Ball", "role": "ball", "at": [[6, 0]]}])", Outcome::Playing},
-        {R"(], "script": "function update(dt) if time() > 9 then add_score(9) end end")", Outcome::Playing},
-        {R"(], "script": "function update(dt) hud(score()) end")", Outcome::Won},
-        {R"(, {"name": "Gem", "count": 1}], "script": "function start() remove(each('Gem')[1]) end")", Outcome::Won},
+        {R"(, {"name": "Leaf", "points": 0, "at": [[6, 0]]}])", Outcome::Won},
+        {R"(], "script": "function update(dt) hud(score()) end")", Outcome::Playing}, // it may add some
         {R"(], "goal": {"kind": "score", "target": 99, "time_limit": 60})", Outcome::Playing},
         {R"(], "logic": [{"when": "every", "at": 9, "do": "score"}])", Outcome::Playing},
         {R"(], "logic": [{"when": "time", "at": 9, "do": "lose"}])", Outcome::Playing},
+        {R"(], "logic": [{"when": "time", "at": 1, "do": "cheer"}])", Outcome::Won},
         {R"(], "logic": [{"when": "score", "at": 10, "do": "spawn", "what": "Coin"}])", Outcome::Playing},
-        {R"(], "logic": [{"when": "score", "at": 11, "do": "win"}, {"when": "every", "do": "cheer"}])", Outcome::Won},
+        {R"(], "logic": [{"when": "score", "at": 11, "do": "lose"}])", Outcome::Won},
         {R"(], "interiors": [{"entities": [{"name": "Gem"}]}])", Outcome::Playing},
         {R"(], "interiors": [{"entities": [{"name": "Nan", "role": "npc"}]}])", Outcome::Won},
-        {R"(], "interiors": [{"logic": [{"when": "every", "do": "score"}]}])", Outcome::Playing},
     };
     for (const auto& [others, outcome] : cases) {
         Session session(text::format(R"({{"player": {{"x": 0, "y": 0}}, "auto_scene": false,
             "entities": [{{"name": "Coin", "points": 10, "count": 1, "at": [[0.2, 0]]}}{},
             "goal": {{"kind": "score", "target": 99}}}})",
                                      others));
-        session.run(5);
+        session.run(60);
         EXPECT_EQ(session.game.outcome(), outcome) << others;
     }
+}
+
+TEST(CartPlay, AScoreThatNothingGivesIsMetInTime) {
+    Session session(R"({"goal": {"kind": "score", "target": 20}, "entities": [{"role": "npc"}]})");
+    session.run(44 * 30);
+    EXPECT_EQ(session.game.outcome(), Outcome::Playing);
+    session.run(2 * 30);
+    EXPECT_EQ(session.game.outcome(), Outcome::Won);
 }
 
 TEST(CartPlay, AScoreOutOfReachIsMetWhenTheRoomsAreEmptyToo) {
@@ -428,11 +435,31 @@ TEST(CartPlay, AScoreOutOfReachIsMetWhenTheRoomsAreEmptyToo) {
         session.run(2);
         EXPECT_EQ(game.collected, 2U);
         game.player.at = game.record.props.back().at(); // the way out
-        session.run(2);
+        session.run(60);
         EXPECT_EQ(game.outcome(), endless == "true" ? Outcome::Playing : Outcome::Won);
-        EXPECT_EQ(game.wave, endless == "true" ? 2U : 1U);
-        EXPECT_EQ(game.interior_state.room_removed_lists[0].empty(), endless == "true"); // the gem is back
+        if (endless == "false") continue;
+        game.player.at = game.actors[0].at;
+        session.run(60);
+        EXPECT_EQ(game.wave, 3U);
+        EXPECT_TRUE(game.interior_state.room_removed_lists[0].empty()) << "the gem is back";
     }
+}
+
+TEST(CartPlay, AGiftFromAHouseEndsNoRoundOfTime) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "goal": {"kind": "survive", "endless": true},
+        "props": [{"kind": "doorway", "x": 6, "y": 0, "room": 0}],
+        "interiors": [{"entities": [{"name": "Mug", "count": 1, "at": [[-4, 0]]}]}]})");
+    CartGame& game = session.game;
+    session.run(40);
+    game.player.at = {6, 0};
+    session.run(40);
+    game.player.at = {-4, 0};
+    session.run(2);
+    game.player.at = game.record.props.back().at(); // the way out
+    session.run(2);
+    EXPECT_EQ(game.collected, 1U);
+    EXPECT_FALSE(game.interior_state.inside_room);
+    EXPECT_EQ(game.wave, 1U);
 }
 
 TEST(CartPlay, AnEndlessRoundLastsUntilThePlayerEndsIt) {
@@ -480,14 +507,14 @@ TEST(CartPlay, TheScoreOfAnEndlessGameStopsAtItsHighestNumber) {
 
 TEST(CartPlay, AnEndlessRoundEndsWhenNothingIsLeftOfWhatItAsksFor) {
     Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0, "action": "swing"},
-        "goal": {"kind": "collect", "endless": true, "time_limit": 60},
+        "goal": {"kind": "collect", "endless": true, "time_limit": 60}, "script": "function update(dt) hud(score()) end",
         "logic": [{"when": "every", "at": 1, "do": "spawn", "what": "Boar"}],
         "entities": [{"name": "Gem", "count": 1, "at": [[8, 0]]},
                      {"name": "Boar", "role": "foe", "move": "still", "damage": 0, "at": [[-8, 0]]}]})");
     for (const uint32_t wave : {2U, 3U}) { // the second asks for three more
         session.run(30); // it takes shape
         session.game.player.at = session.game.actors[0].at;
-        session.run(10);
+        session.run(60);
         EXPECT_EQ(session.game.wave, wave);
     }
 }
