@@ -322,7 +322,8 @@ StageState hurt(Step& step) {
 
 StageState touch_foe(Step& step, uint32_t index) {
     CartGame& game = step.game;
-    const bool stomped = game.player.jump_height > 0 && game.player.jump_speed < 0 && step.entity.stompable;
+    const bool can_be_stomped = step.entity.stompable || step.in_waves(); // which end when all have fallen
+    const bool stomped = game.player.jump_height > 0 && game.player.jump_speed < 0 && can_be_stomped;
     if (stomped || game.player.dash_timer > 0) {
         const StageState state = defeat_actor(game, index, step.synth);
         if (stomped && state != StageState::Replaced) stomp(step);

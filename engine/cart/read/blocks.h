@@ -59,14 +59,17 @@ void read_player(CartReader& reader); // its skin is the last in the list
 // --- What happens ---
 
 void read_rules(CartReader& reader);
-void read_goal(CartReader& reader); // may change the player's action
+void read_goal(CartReader& reader);
 void read_intro(CartReader& reader);
-void read_modes(CartReader& reader); // may change it, too
+void read_modes(CartReader& reader);
 
 // --- How it is shown ---
 
 void read_film(CartReader& reader);   // camera motion and loop
 void read_engine(CartReader& reader); // one that can show how the cart is played
+// Who has to hit or defeat somebody can: balls give a bat, and foes who have to fall, for the goal, for waves or for points
+// that nothing else gives, a dash to whoever has no action. In a side view such a player jumps at least.
+void arm_player(CartReader& reader);
 
 // --- Surroundings ---
 

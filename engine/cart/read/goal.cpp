@@ -76,10 +76,7 @@ void read_goal(CartReader& reader) {
     const JsonValue& value = json::get(reader.json, "goal");
     const std::string word = keyword(json::get(value, "kind"));
     const GoalKind wanted = record.tactics ? GoalKind::defeat : find_word(word, GOALS).value_or(usual_goal(record));
-    PlayerAction& action = record.player.action; // who has to hit something can
-    if (has_role(record.entities, EntityRole::ball)) action = PlayerAction::swing;
     record.goal_kind = possible_goal(record, wanted);
-    if (record.goal_kind == GoalKind::defeat) give_dash(record);
     record.goal_target = read_target(record, record.goal_kind, json::get(value, "target"));
     record.time_limit = lenient_f32(json::get(value, "time_limit"), 0, 0, 300);
     record.goal_text = clean_text(json::get(value, "text"), 40, "Find a way to win");
@@ -136,24 +133,27 @@ bool can_show(const CartRecord& record, RenderEngine engine) {
     return record.mode == CartMode::plain && record.wave_mode == WaveMode::none && !record.is_sky_orchard();
 }
 
-bool only_foes_give_points(const CartReader& reader) {
-    const CartRecord& record = reader.record;
-    const bool is_score_game = record.goal_kind == GoalKind::score && record.mode == CartMode::plain &&
-                               record.wave_mode == WaveMode::none;
-    return is_score_game && is_somewhere(record, EntityRole::foe) && !is_somewhere(record, EntityRole::pickup) &&
-           record.rules.empty() && reader.inherited("script").is_null();
-}
-
 } // namespace
 
 void read_engine(CartReader& reader) {
     CartRecord& record = reader.record;
     const RenderEngine engine = read_word(reader.inherited("engine"), ENGINES, RenderEngine::context);
     record.engine = can_show(record, engine) ? engine : RenderEngine::context;
-    // Nobody can walk around a spike in a side view.
+}
+
+// --- The player's attack ---
+
+void arm_player(CartReader& reader) {
+    CartRecord& record = reader.record;
+    const bool only_foes_score = record.goal_kind == GoalKind::score && is_somewhere(record, EntityRole::foe) &&
+                                 !is_somewhere(record, EntityRole::pickup);
+    const bool is_helped = record.auto_fire || is_side_view(record) || !reader.inherited("script").is_null();
+    const bool has_to_fight = record.goal_kind == GoalKind::defeat ||
+                              (!is_helped && (only_foes_score || record.wave_mode != WaveMode::none));
     PlayerAction& action = record.player.action;
-    if (is_side_view(record) && action == PlayerAction::none) action = PlayerAction::jump;
-    if (only_foes_give_points(reader)) give_dash(record);
+    if (has_role(record.entities, EntityRole::ball)) action = PlayerAction::swing;
+    if (has_to_fight) give_dash(record);
+    if (action == PlayerAction::none && is_side_view(record)) action = PlayerAction::jump; // over spikes
 }
 
 } // namespace cart

@@ -45,6 +45,7 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
     read_modes(reader);
     read_film(reader);
     read_engine(reader);
+    arm_player(reader);
 
     read_terrain(reader); // the scenery leaves its stairs free
     read_world(reader);

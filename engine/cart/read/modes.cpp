@@ -167,15 +167,6 @@ void read_modes(CartReader& reader) {
     record.wave_size = lenient_int<uint32_t>(reader.inherited("wave_size"), 5, 2, 24);
     record.auto_fire = lenient_bool(reader.inherited("auto_fire")).value_or(record.wave_mode == WaveMode::survivor);
     record.high_score = lenient_bool(reader.inherited("high_score")).value_or(is_score_run(record));
-    // A wave ends when its foes have fallen. Whoever couldn't fell them gets a dash, and who only jumps can jump onto all
-    // of them, unless a script may do it.
-    PlayerAction& action = record.player.action;
-    if (record.wave_mode != WaveMode::none && !record.auto_fire && reader.inherited("script").is_null()) {
-        if (action == PlayerAction::none) action = PlayerAction::dash;
-        for (CartEntity& entity : record.entities) {
-            if (action == PlayerAction::jump && entity.role == EntityRole::foe) entity.stompable = true;
-        }
-    }
 
     // A battle has its board in place of the island.
     const std::string_view biome = text::trim(json::get(reader.json, "custom_biome").text());

@@ -111,6 +111,20 @@ TEST(CartPlay, FoesMoveAsTheirWordSays) {
     }
 }
 
+TEST(CartPlay, InWavesAllFoesCanBeJumpedOn) {
+    for (const std::string_view waves : {"arcade", "none"}) {
+        Session session(text::format(R"({{"auto_scene": false, "wave_mode": "{}", "player": {{"action": "jump"}},
+            "entities": [{{"role": "foe", "move": "still", "stompable": false}}]}})", waves));
+        session.run(60);
+        PlayerState& player = session.game.player;
+        player.at = std::ranges::find(session.game.actors, true, &Actor::alive)->at;
+        player.jump_height = 0.5F;
+        player.jump_speed = -0.1F;
+        session.run(1);
+        EXPECT_EQ(session.game.defeated, waves == "arcade" ? 1U : 0U) << waves;
+    }
+}
+
 TEST(CartPlay, AShootersBoltsHurt) {
     Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "decor": "none",
         "entities": [{"role": "foe", "move": "shoot", "speed": 1, "count": 1, "at": [[6, 0]]}]})");

@@ -46,15 +46,12 @@ TEST(CartGoal, IsOneThatTheStageCanMeet) {
                   survive, 1, 45, jump},
              Case{R"({"goal": {"kind": "defeat"}, "entities": [{"role": "foe"}, {"role": "ball"}]})", defeat, 3, 0,
                   swing},
-             Case{R"({"goal": {"kind": "defeat"}, "entities": [{"role": "foe", "stompable": false}, {"role": "ball"}],
-                      "player": {"action": "jump"}})",
-                  defeat, 3, 0, swing},
              Case{R"({"goal": {"kind": "collect"}, "entities": [{"role": "unit"}, {}]})", defeat, 3, 0, dash},
              Case{R"({"goal": {"kind": "script", "time_limit": 60}, "entities": [{}]})", collect, 8, 60, none},
              Case{R"({"goal": {"kind": "script", "time_limit": 60}, "script": "x=1"})", GoalKind::script, 1, 0,
                   none}}) {
         const CartRecord cart =
-            read_blocks(c.json, cart::read_arena, cart::read_entities, cart::read_player, cart::read_goal);
+            read_blocks(c.json, cart::read_arena, cart::read_entities, cart::read_player, cart::read_goal, cart::arm_player);
         EXPECT_EQ(cart.goal_kind, c.kind) << c.json;
         EXPECT_EQ(cart.goal_target, c.target) << c.json;
         EXPECT_EQ(cart.time_limit, c.time_limit) << c.json;
@@ -107,7 +104,7 @@ TEST(CartEngine, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
         {R"("entities": [{"role": "foe"}])", PlayerAction::dash},
         {R"("interiors": [{"entities": [{"role": "foe"}]}])", PlayerAction::dash},
         {R"("entities": [{"role": "foe"}, {}])", PlayerAction::none},
-        {R"("entities": [{"role": "foe"}], "logic": [{"when": "every", "do": "score"}])", PlayerAction::none},
+        {R"("entities": [{"role": "foe"}], "script": "function update(dt) end")", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "wave_mode": "survivor")", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "engine": "core")", PlayerAction::jump},
     };

@@ -111,21 +111,7 @@ TEST(CartModes, WavesGiveADashToWhoeverHasNoAttack) {
         {R"({"wave_mode": "none"})", PlayerAction::none},
     };
     for (const auto& [json, action] : cases) {
-        EXPECT_EQ(read_blocks(json, cart::read_player, cart::read_modes).player.action, action) << json;
-    }
-}
-
-TEST(CartModes, WhoJumpsThroughWavesCanJumpOntoAllFoes) {
-    const std::pair<const char*, bool> cases[] = {
-        {R"("wave_mode": "arcade")", true},
-        {R"("wave_mode": "arcade", "auto_fire": true)", false},
-        {R"("wave_mode": "none")", false},
-    };
-    for (const auto& [mode, stompable] : cases) {
-        const std::string json = text::format(
-            R"({{"player": {{"action": "jump"}}, "entities": [{{"role": "foe", "stompable": false}}], {}}})", mode);
-        const CartRecord cart = read_blocks(json, cart::read_entities, cart::read_player, cart::read_modes);
-        EXPECT_EQ(cart.entities[0].stompable, stompable) << mode;
+        EXPECT_EQ(read_blocks(json, cart::read_player, cart::read_modes, cart::arm_player).player.action, action) << json;
     }
 }
 
