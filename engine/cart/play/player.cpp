@@ -6,7 +6,6 @@
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
 #include "engine/cart/roguelike/waves.h"
-#include "engine/cart/stage/touch.h"
 #include "engine/record/side_view.h"
 #include "engine/render/render_context.h"
 
@@ -36,6 +35,7 @@ constexpr float GROUND_GRIP = 18;     // of the height, on slopes and steps
 constexpr float LONGEST_STEP = 0.18F; // shorter than the thinnest wall, so that nobody dashes through one
 constexpr float JUMP_SPEED = 8.5F;
 constexpr float GRAVITY = 22;
+constexpr float EARSHOT = 1.7888544F; // its square is 3.2
 
 // --- Walking ---
 
@@ -166,53 +166,39 @@ constexpr auto ACTIONS = table_by_kind<PlayerAction::swing, Act>({
     {PlayerAction::swing, swing},
 });
 
-// Whether nobody could fight it from here: a cat on a roof, a wolf in a house.
-bool is_out_of_reach(const CartGame& game, const Actor& foe) {
-    return is_on_roof(game, foe) || is_blocked(game.record, foe.at, 0);
+bool is_near(const CartGame& game, const Actor& actor, float reach) {
+    return actor.alive && length(actor.at - game.player.at) < reach;
 }
 
-// A spike, or a coin that hangs in the air.
-bool is_jumped_for(const CartGame& game, const Actor& actor) {
-    const EntityRole role = game.record.entities[actor.entity].role;
-    const bool hangs = actor.height - game.player.height > TOUCH_HEIGHT;
-    return game.record.player.action == PlayerAction::jump &&
-           (role == EntityRole::hazard || (role == EntityRole::pickup && hangs));
-}
-
-// Whether A is for a foe or a ball at hand rather than for talking. Who follows the player is always near, and speaks only
-// when nothing is about.
+// Whether A is for a foe that the player could get at, or for a ball on its way. Who follows the player is always there to
+// talk to, and has to wait until nothing is about.
 bool has_to_act(const CartGame& game, const CartEntity& neighbour) {
-    const bool follows = neighbour.move == MoveKind::chase;
-    const float at_hand = follows ? 7 : 3.5F;
-    const auto is_target = [&](const Actor& actor) {
-        const CartEntity& entity = game.record.entities[actor.entity];
-        if (entity.role == EntityRole::ball) return !actor.flight.struck;
-        if (entity.role == EntityRole::foe) return gives_points(game.record, entity) && !is_out_of_reach(game, actor);
-        return follows && is_jumped_for(game, actor);
-    };
+    const float at_hand = neighbour.move == MoveKind::chase ? 7 : 3.5F;
     return std::ranges::any_of(game.actors, [&](const Actor& actor) {
-        return actor.alive && length(actor.at - game.player.at) < at_hand && is_target(actor);
+        const CartEntity& entity = game.record.entities[actor.entity];
+        if (!is_near(game, actor, at_hand)) return false;
+        if (entity.role == EntityRole::ball) return !actor.flight.struck;
+        return entity.role == EntityRole::foe && gives_points(game.record, entity) && !is_on_roof(game, actor) &&
+               gets_hold_of(game.record, game.player.at, actor.at);
     });
 }
 
-// The first neighbour who has something to say; who follows the player lets all others speak.
+// Who follows the player lets all others speak.
 const CartEntity* somebody_near(const CartGame& game) {
     const CartEntity* companion = nullptr;
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = game.record.entities[actor.entity];
-        const float dx = actor.at.x - game.player.at.x;
-        const float dy = actor.at.y - game.player.at.y;
-        const bool is_near = actor.alive && entity.role == EntityRole::npc && dx * dx + dy * dy < 3.2F;
-        if (!is_near || is_on_roof(game, actor) || has_to_act(game, entity)) continue;
+        if (entity.role != EntityRole::npc || !is_near(game, actor, EARSHOT) || is_on_roof(game, actor)) continue;
         if (entity.move != MoveKind::chase) return &entity;
-        if (companion == nullptr) companion = &entity;
+        companion = &entity;
     }
     return companion;
 }
 
 StageState act(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     if (buttons.pressed(&HeldButtons::a)) {
-        if (const CartEntity* entity = somebody_near(game)) {
+        const CartEntity* entity = somebody_near(game);
+        if (entity != nullptr && !has_to_act(game, *entity)) {
             talk_to(game, *entity);
             synth.push_tone(ToneWave::Triangle, 560, 700, 0.05F, 0.07F);
         } else {

@@ -118,18 +118,6 @@ Vec2 free_start(const CartRecord& record) {
     return nearest_place(record.player.at(), REACH, [&](Vec2 at) { return can_stand(record, at); });
 }
 
-// Whether somebody who goes straight from one place to the other touches what lies there.
-bool gets_hold_of(const CartRecord& record, Vec2 from, Vec2 thing) {
-    constexpr float TOUCH = 0.8F;
-    constexpr float STEP = 0.2F;
-    const Vec2 way = thing - from;
-    const float distance = length(way);
-    for (float gone = 0; distance - gone > TOUCH; gone += STEP) {
-        if (is_blocked(record, from + way * (gone / distance), PLAYER_RADIUS)) return false;
-    }
-    return true;
-}
-
 // Whether the player gets there from one of the cells around it. A tree on the cell's middle cuts nothing off, but one
 // between the cells does.
 bool comes_near(const CartGame& game, Vec2 at) {
@@ -197,6 +185,17 @@ void bring_into_reach(CartGame& game) {
 }
 
 } // namespace
+
+bool gets_hold_of(const CartRecord& record, Vec2 from, Vec2 thing) {
+    constexpr float TOUCH = 0.8F;
+    constexpr float STEP = 0.2F;
+    const Vec2 way = thing - from;
+    const float distance = length(way);
+    for (float gone = 0; distance - gone > TOUCH; gone += STEP) {
+        if (is_blocked(record, from + way * (gone / distance), PLAYER_RADIUS)) return false;
+    }
+    return true;
+}
 
 bool a_way_leads_to(const CartGame& game, Vec2 at) {
     if (!game.ways) return true;

@@ -40,6 +40,8 @@ void settle(const CartGame& game, Actor& actor, Vec2 at);
 void place_player(CartGame& game);
 // Whether the player can get there from the start; what chance puts somewhere else is lost.
 bool a_way_leads_to(const CartGame& game, Vec2 at);
+// Whether somebody who goes straight from one place to the other touches what lies there.
+bool gets_hold_of(const CartRecord& record, Vec2 from, Vec2 thing);
 // Where chance finds no free spot: the middle. In a town or among heights it may lie in a house or on a rock, so there
 // it is the nearest place that a way leads to, some steps from the start.
 Vec2 spot_for_want_of_any(const CartGame& game);

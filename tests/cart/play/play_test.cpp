@@ -65,8 +65,7 @@ TEST(CartPlay, WhatLiesOnATableIsTakenFromBesideIt) {
 
 TEST(CartPlay, WhatHangsInTheAirIsJumpedFor) {
     Session session(R"({"player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "collect"},
-        "auto_scene": false, "entities": [{"name": "Coin", "count": 1, "at": [[0, 0, 2.6]]},
-                                          {"name": "Rex", "role": "npc", "move": "follow", "at": [[1, 0]]}]})");
+        "auto_scene": false, "entities": [{"name": "Coin", "count": 1, "at": [[0, 0, 2.6]]}]})");
     session.run(10);
     EXPECT_EQ(session.game.outcome(), Outcome::Playing);
     session.run(20, A);
@@ -224,8 +223,6 @@ TEST(CartPlay, NobodySpeaksWithAFoeOrABallAtHand) {
                           {"shoot", "still", "foe", 6, true},
                           {"shoot", "follow", "foe", 6, false},
                           {"shoot", "follow", "foe", 9, true},
-                          {"jump", "follow", "hazard", 3, false},
-                          {"jump", "still", "hazard", 3, true},
                           {"swing", "still", "ball", 3, false},
                           {"swing", "still", "ball", 9, true}}) {
         Session session(text::format(R"({{"auto_scene": false, "player": {{"x": 0, "y": 0, "action": "{}"}},
@@ -247,6 +244,14 @@ TEST(CartPlay, VillagersSpeakBesideACompanionAndFoesWhomNobodyCouldFight) {
     session.run(1, A);
     ASSERT_TRUE(session.game.say_box);
     EXPECT_EQ(session.game.say_box->text, "Hi! I'm Ada.");
+}
+
+TEST(CartPlay, AKeeperSpeaksBesideTheCage) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0, "action": "dash"},
+        "props": [{"kind": "wall", "y": -1.2, "w": 9, "d": 0.4}], "entities": [{"role": "npc", "at": [[1, 0]]},
+        {"role": "foe", "move": "still", "at": [[0, -2.5]], "count": 1}]})");
+    session.run(1, A);
+    EXPECT_TRUE(session.game.say_box);
 }
 
 TEST(CartPlay, TheSpeechBoxStopsTheWorldUntilItIsClosed) {
