@@ -148,37 +148,22 @@ bool hides(const CartRecord& record, Vec2 at) {
     });
 }
 
-// How near the player has to come to get hold of it.
-float reach_of(const CartGame& game, const Actor& actor) {
+bool is_in_reach(const CartGame& game, const Actor& actor) {
+    constexpr float GAP = 0.09F; // a walking player stops some way before what is in the way
     const CartRecord& record = game.record;
     const CartEntity& entity = record.entities[actor.entity];
-    const float touch = touch_radius(entity, false);
-    if (entity.role != EntityRole::foe) {
-        return is_blocked(record, actor.at, 0) ? std::fmax(touch, REACH_ONTO_THINGS) : touch;
-    }
-    if (hides(record, actor.at)) return touch; // a stroke would go through the wall, but who would know?
-    switch (record.player.action) {
-    case PlayerAction::swing: return SWING_REACH;
-    case PlayerAction::shoot: return entity.size + 0.8F; // bolts end at what it stands in
-    default: return touch;
-    }
-}
-
-bool is_in_reach(const CartGame& game, const Actor& actor) {
-    constexpr float GAP = 0.05F; // between the player and what is in the way
-    const CartRecord& record = game.record;
     if (can_stand(record, actor.at)) return true;
-    return find_place(actor.at, reach_of(game, actor) - GAP, [&](Vec2 at) {
+    const bool lies_on_thing = entity.role != EntityRole::foe && is_blocked(record, actor.at, 0);
+    const float reach = std::fmax(touch_radius(entity, false), lies_on_thing ? REACH_ONTO_THINGS : 0);
+    return find_place(actor.at, reach - GAP, [&](Vec2 at) {
         return can_stand(record, at) && (!record.world || comes_near(game, at)); // behind a town's houses there are nooks
     }).has_value();
 }
 
 // Authors put the treasure into the tent and "Home" into the house, and who plans a town doesn't see where its houses
-// and canals will stand. What a script may bring to the player, or the player to it, stays.
+// and canals will stand.
 void bring_into_reach(CartGame& game) {
-    const CartRecord& record = game.record;
-    const bool is_up_to_script = record.script.contains("move_to") || record.script.contains("set_player");
-    if (!game.ways || !player_walks(record) || is_up_to_script) return;
+    if (!game.ways || !player_walks(game.record)) return;
     for (Actor& actor : game.actors) {
         if (is_sought(game, actor) && !is_in_reach(game, actor)) wait_beside(game, actor, can_stand);
     }

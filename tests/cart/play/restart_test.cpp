@@ -132,9 +132,11 @@ TEST(CartStart, WhatTheAuthorPutIntoAHouseWaitsBesideItInSight) {
 }
 
 TEST(CartStart, NothingLiesAHairOutOfReach) {
-    const CartGame game = start(R"({"auto_scene": false, "entities": [{"at": [[0, 0, 1]]}],
-        "props": [{"kind": "box", "w": 1.4, "d": 1.4}]})");
-    EXPECT_GT(length(game.actors.at(0).at), 1.1F);
+    for (const std::string_view size : {"1.25", "1.4"}) { // a usual step ends up to 0.1 before a box
+        const CartGame game = start(text::format(R"({{"auto_scene": false, "entities": [{{"at": [[0, 0, 1]]}}],
+            "props": [{{"kind": "box", "w": {}, "d": {}}}]}})", size, size));
+        EXPECT_GT(length(game.actors.at(0).at), 1.0F) << size;
+    }
 }
 
 TEST(CartStart, OnlyWhatNobodyGetsHoldOfIsMoved) {
@@ -143,13 +145,10 @@ TEST(CartStart, OnlyWhatNobodyGetsHoldOfIsMoved) {
              R"("entities": [{"at": [[0, 1.4]]}])",  // in its wall
              R"("entities": [{"role": "npc", "at": [[0, 0]]}])",
              R"("entities": [{"role": "foe", "at": [[0, 0]]}])", // nobody has to defeat it
-             R"("entities": [{"role": "foe", "at": [[0, -5]]}], "goal": {"kind": "defeat"})",
              R"("entities": [{"role": "goal", "at": [[0, 0]]}], "goal": {"kind": "survive"})",
-             R"("entities": [{"at": [[0, 0]]}], "script": "function update() move_to(0, px(), py()) end")",
-             R"("entities": [{"at": [[0, 0]]}], "script": "function update() set_player(0, 0) end")",
          }) {
-        const CartGame game = start(text::format(R"({{"auto_scene": false, "player": {{"x": -8, "y": 5, "action": "swing"}},
-            "props": [{{"kind": "house", "w": 5, "d": 4}}, {{"kind": "fountain", "y": -5}}], {}}})", stays));
+        const CartGame game = start(text::format(R"({{"auto_scene": false, "player": {{"x": -8, "y": 5}},
+            "props": [{{"kind": "house", "w": 5, "d": 4}}], {}}})", stays));
         EXPECT_EQ(game.actors.at(0).at.x, 0) << stays;
         EXPECT_LT(game.actors.at(0).at.y, 1.5F) << stays;
     }
