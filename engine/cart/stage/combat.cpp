@@ -189,8 +189,20 @@ void raise_goal(CartGame& game, uint32_t wave) {
     if (record.time_limit > 0) record.time_limit += 15;
 }
 
-// A round begins with as many of each kind as the cart has put there, and one foe more than the last. Those who are missing
-// come as if a rule brought them.
+// What was taken lies again where it lay, unless the player stands there and would have it at once.
+bool lies_again(CartGame& game, uint32_t entity) {
+    constexpr float ASIDE = 2;
+    const auto taken = std::ranges::find_if(game.actors, [&](const Actor& actor) {
+        return actor.entity == entity && !actor.alive && length(actor.at - game.player.at) > ASIDE;
+    });
+    if (taken == game.actors.end()) return false;
+    taken->alive = true;
+    taken->respawn_timer = 0;
+    return true;
+}
+
+// A round begins with as many of each kind as the cart has put there, and one foe more than the last. Who is missing comes
+// as if a rule brought them.
 void bring_back(CartGame& game) {
     for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
         CartEntity& entity = game.record.entities[i];
@@ -199,7 +211,9 @@ void bring_back(CartGame& game) {
         if (!is_foe && entity.role != EntityRole::pickup) continue;
         const auto is_there = [i](const Actor& actor) { return actor.entity == i && actor.alive; };
         const uint32_t wanted = entity.count + (is_foe ? game.wave - 1 : 0);
-        for (auto there = std::ranges::count_if(game.actors, is_there); there < wanted; ++there) spawn_one(game, i);
+        for (auto there = std::ranges::count_if(game.actors, is_there); there < wanted; ++there) {
+            if (is_foe || !lies_again(game, i)) spawn_one(game, i);
+        }
     }
     for (std::vector<uint32_t>& removed : game.interior_state.room_removed_lists) removed.clear();
 }

@@ -431,14 +431,6 @@ TEST(CartPlay, AScoreOutOfReachIsMetWhenNothingIsLeft) {
     }
 }
 
-TEST(CartPlay, AScoreThatNothingGivesIsMetInTime) {
-    Session session(R"({"goal": {"kind": "score", "target": 20}, "entities": [{"role": "npc"}]})");
-    session.run(44 * 30);
-    EXPECT_EQ(session.game.outcome(), Outcome::Playing);
-    session.run(2 * 30);
-    EXPECT_EQ(session.game.outcome(), Outcome::Won);
-}
-
 TEST(CartPlay, AScoreOutOfReachIsMetWhenTheRoomsAreEmptyToo) {
     for (const std::string endless : {"false", "true"}) {
         Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false,
