@@ -31,25 +31,27 @@ uint32_t frame_colour(bool selected) { return selected ? WHITE : INK; }
 
 // --- The first page ---
 
-struct Row {
-    std::string_view label;
-    std::string value;
-};
-
 std::string display_summary(const GraphicsSettings& settings) {
     if (settings.ink_pct == 0) return text::format("Ink:Off · Dith:{}%", settings.dither_pct);
     return text::format("Ink:{}% · {}", settings.ink_pct, ink_tone(settings).name);
 }
 
-std::vector<Row> settings_rows(AudioMode audio, const GraphicsSettings& settings, const SettingsTexts& texts) {
+struct SettingsEntry {
+    std::string_view label;
+    std::string value = {};
+};
+
+SettingsEntry settings_entry(SettingsRow row, const SettingsPage& page) {
     const auto opened = [](std::string_view value) { return text::format("{} ▸", value); };
-    std::vector<Row> rows{{"Audio & Music", stepped(AUDIO_NAMES[static_cast<size_t>(audio)])},
-                          {"Menu Theme", stepped(THEMES[theme_index()].name)},
-                          {"Display & Graphics", opened(display_summary(settings))}};
-    if (!texts.pairing.empty()) rows.push_back({"Pair Handheld", opened(texts.pairing)});
-    if (!texts.updates.empty()) rows.push_back({"Updates", opened(texts.updates)});
-    rows.push_back({"Back to Menu", ""});
-    return rows;
+    switch (row) {
+    case SettingsRow::Audio: return {"Audio & Music", stepped(AUDIO_NAMES[static_cast<size_t>(page.audio)])};
+    case SettingsRow::MenuTheme: return {"Menu Theme", stepped(THEMES[theme_index()].name)};
+    case SettingsRow::Display: return {"Display & Graphics", opened(display_summary(page.settings))};
+    case SettingsRow::PairHandheld: return {"Pair Handheld", opened(page.pairing)};
+    case SettingsRow::Updates: return {"Updates", opened(page.updates)};
+    case SettingsRow::Back: break;
+    }
+    return {"Back to Menu"};
 }
 
 // --- The values of the display page ---
@@ -107,32 +109,32 @@ void draw_value(Canvas& canvas, int y, bool selected, Switch value) {
 }
 
 struct DisplayEntry {
-    DisplayRow row;
     std::string_view label;
-    Value value;
+    Value value = {};
 };
 
-std::array<DisplayEntry, DISPLAY_ROWS> display_entries(const DisplayPage& page) {
+DisplayEntry display_entry(DisplayRow row, const DisplayPage& page) {
     const GraphicsSettings& settings = page.settings;
     const Paper& paper = PAPERS[page.paper % PAPERS.size()];
     const InkTone& tone = ink_tone(settings);
-    return std::to_array<DisplayEntry>({
-        {DisplayRow::Paper, "Background Paper", ColourChoice{paper.name, paper.colour}},
-        {DisplayRow::Framing, "Screen Framing", Word{page.full_screen ? "Full-Screen" : "1:1 Gallery"}},
-        {DisplayRow::InkStrength, "Ink Strength", Percent{settings.ink_pct}},
-        {DisplayRow::InkColour, "Ink Color", ColourChoice{tone.name, tone.swatch}},
-        {DisplayRow::Dithering, "Dithering", Percent{settings.dither_pct}},
-        {DisplayRow::AmbientOcclusion, "Ambient Occlusion", Percent{settings.ao_pct}},
-        {DisplayRow::CastShadows, "Cast Shadows", Percent{settings.shadow_pct}},
-        {DisplayRow::SoftShadows, "Soft Shadows", Switch{settings.soft_shadows}},
-        {DisplayRow::ClassicRim, "Classic Edge Rim", Switch{settings.classic_rim}},
-        {DisplayRow::SurfaceDetail, "Surface Detail", Percent{settings.weathering_pct}},
-        {DisplayRow::Lighting, "Lighting", Word{LIGHTING_NAMES[settings.lighting % LIGHTING_NAMES.size()]}},
-        {DisplayRow::Glow, "Glow", Switch{settings.glow}},
-        {DisplayRow::FpsCounter, "FPS Counter", Switch{settings.show_fps}},
-        {DisplayRow::Reset, "Reset Defaults", {}},
-        {DisplayRow::Back, "Back", {}},
-    });
+    switch (row) {
+    case DisplayRow::Paper: return {"Background Paper", ColourChoice{paper.name, paper.colour}};
+    case DisplayRow::Framing: return {"Screen Framing", Word{page.full_screen ? "Full-Screen" : "1:1 Gallery"}};
+    case DisplayRow::InkStrength: return {"Ink Strength", Percent{settings.ink_pct}};
+    case DisplayRow::InkColour: return {"Ink Color", ColourChoice{tone.name, tone.swatch}};
+    case DisplayRow::Dithering: return {"Dithering", Percent{settings.dither_pct}};
+    case DisplayRow::AmbientOcclusion: return {"Ambient Occlusion", Percent{settings.ao_pct}};
+    case DisplayRow::CastShadows: return {"Cast Shadows", Percent{settings.shadow_pct}};
+    case DisplayRow::SoftShadows: return {"Soft Shadows", Switch{settings.soft_shadows}};
+    case DisplayRow::ClassicRim: return {"Classic Edge Rim", Switch{settings.classic_rim}};
+    case DisplayRow::SurfaceDetail: return {"Surface Detail", Percent{settings.weathering_pct}};
+    case DisplayRow::Lighting: return {"Lighting", Word{LIGHTING_NAMES[settings.lighting % LIGHTING_NAMES.size()]}};
+    case DisplayRow::Glow: return {"Glow", Switch{settings.glow}};
+    case DisplayRow::FpsCounter: return {"FPS Counter", Switch{settings.show_fps}};
+    case DisplayRow::Reset: return {"Reset Defaults"};
+    case DisplayRow::Back: break;
+    }
+    return {"Back"};
 }
 
 } // namespace
@@ -167,11 +169,17 @@ void apply_graphics_settings(const GraphicsSettings& settings) {
     RENDER_SETTINGS.show_fps = settings.show_fps;
 }
 
-void draw_settings(Canvas& canvas, uint32_t selected, AudioMode audio, const GraphicsSettings& settings,
-                   const SettingsTexts& texts) {
+std::vector<SettingsRow> settings_rows(bool updates) {
+    std::vector<SettingsRow> rows;
+    for (uint8_t i = 0; i <= static_cast<uint8_t>(SettingsRow::Back); ++i) rows.push_back(SettingsRow{i});
+    if (!updates) std::erase(rows, SettingsRow::Updates);
+    return rows;
+}
+
+void draw_settings(Canvas& canvas, SettingsRow selected, const SettingsPage& page) {
     constexpr int ROW_STEP = 19;
     constexpr ButtonHint HINTS[]{{U'A', 44, 58, "Change / Open"}, {U'B', 151, 165, "Close"}};
-    const std::vector<Row> rows = settings_rows(audio, settings, texts);
+    const std::vector<SettingsRow> rows = settings_rows(!page.updates.empty());
     const int rows_height = ROW_STEP * static_cast<int>(rows.size() - 1);
     const int height = rows_height + 74, top = (206 - rows_height) / 2;
     tint_frame(canvas);
@@ -179,10 +187,13 @@ void draw_settings(Canvas& canvas, uint32_t selected, AudioMode audio, const Gra
     draw_bold_text(canvas, 44, top + 10, "SETTINGS", INK);
 
     int y = top + 31;
-    for (size_t i = 0; i < rows.size(); ++i, y += ROW_STEP) {
-        draw_row_button(canvas, 38, y - 3, 284, 13, i == selected);
-        font::draw_text(canvas, 44, y, rows[i].label, i == selected ? WHITE : INK);
-        draw_right_text(canvas, 317, y, rows[i].value, value_colour(i == selected));
+    for (const SettingsRow row : rows) {
+        const bool chosen = row == selected;
+        const SettingsEntry entry = settings_entry(row, page);
+        draw_row_button(canvas, 38, y - 3, 284, 13, chosen);
+        font::draw_text(canvas, 44, y, entry.label, chosen ? WHITE : INK);
+        draw_right_text(canvas, 317, y, entry.value, value_colour(chosen));
+        y += ROW_STEP;
     }
     draw_button_hints(canvas, top + height - 16, HINTS, GREY);
 }
@@ -194,8 +205,10 @@ void draw_display_settings(Canvas& canvas, DisplayRow selected, const DisplayPag
     draw_right_text(canvas, VALUES_RIGHT, 14, page.pending, BLUE);
 
     int y = 29;
-    for (const DisplayEntry& entry : display_entries(page)) {
-        const bool chosen = entry.row == selected;
+    for (uint32_t i = 0; i < DISPLAY_ROWS; ++i) {
+        const auto row = static_cast<DisplayRow>(i);
+        const bool chosen = row == selected;
+        const DisplayEntry entry = display_entry(row, page);
         draw_row_button(canvas, 28, y - 2, 304, 11, chosen);
         font::draw_text(canvas, 34, y, entry.label, chosen ? WHITE : INK);
         std::visit([&](auto value) { draw_value(canvas, y, chosen, value); }, entry.value);

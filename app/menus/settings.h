@@ -6,6 +6,7 @@
 #include <array>
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
 // One set of display settings, as the player edits and the settings file keeps them. What the renderers go by is
 // RENDER_SETTINGS.
@@ -53,14 +54,16 @@ inline constexpr std::array<std::string_view, 4> LIGHTING_NAMES{"Full", "Fast", 
 GraphicsSettings graphics_settings();
 void apply_graphics_settings(const GraphicsSettings& settings);
 
-// What the rows show; one whose text is empty is left out.
-struct SettingsTexts {
-    std::string_view pairing;
-    std::string_view updates;
+// The rows of the first page, in their order; that of the updates is left out while they are off.
+std::vector<SettingsRow> settings_rows(bool updates);
+
+struct SettingsPage {
+    AudioMode audio = AudioMode::MusicAndEffects;
+    GraphicsSettings settings = {};
+    std::string_view pairing = "";
+    std::string_view updates = ""; // empty: they are off
 };
-// `selected` counts the rows that are shown.
-void draw_settings(Canvas& canvas, uint32_t selected, AudioMode audio, const GraphicsSettings& settings,
-                   const SettingsTexts& texts);
+void draw_settings(Canvas& canvas, SettingsRow selected, const SettingsPage& page);
 
 struct DisplayPage {
     GraphicsSettings settings;

@@ -133,33 +133,17 @@ void cycle_menu_theme(App& app, const Change& change) {
     set_background(app, THEME_PAPERS[theme]);
 }
 
-// The row of the updates is there only while they are on.
-uint32_t settings_rows(const App& app) { return static_cast<uint32_t>(SettingsRow::Back) + (app.ota ? 1 : 0); }
-
-SettingsRow settings_row(const App& app) {
-    if (app.settings_row + 1 == settings_rows(app)) return SettingsRow::Back;
-    return static_cast<SettingsRow>(app.settings_row);
-}
-
 // False when the buttons mean nothing on this row.
-bool choose_setting(App& app, const Change& change) {
-    const SettingsRow row = settings_row(app);
-    if (row == SettingsRow::Audio) {
-        cycle_audio(app);
-        return true;
-    }
-    if (row == SettingsRow::MenuTheme) {
-        cycle_menu_theme(app, change);
-        return true;
-    }
-    if (!(row == SettingsRow::Back ? change.a : change.forward())) return false;
+bool choose_setting(App& app, SettingsRow row, const Change& change) {
+    const bool is_stepped = row == SettingsRow::Audio || row == SettingsRow::MenuTheme;
+    if (!is_stepped && !(row == SettingsRow::Back ? change.a : change.forward())) return false;
     switch (row) {
+    case SettingsRow::Audio: cycle_audio(app); break;
+    case SettingsRow::MenuTheme: cycle_menu_theme(app, change); break;
     case SettingsRow::Display: app.display_open = true; break;
     case SettingsRow::PairHandheld: enter_pairing(app); break;
     case SettingsRow::Updates: ota::poll(*app.ota); break;
     case SettingsRow::Back: app.settings_open = false; break;
-    case SettingsRow::Audio:
-    case SettingsRow::MenuTheme: break; // above
     }
     return true;
 }
@@ -172,23 +156,30 @@ void toggle_mute(App& app) {
 }
 
 void update_settings(App& app, const Buttons& buttons) {
-    const uint32_t rows = settings_rows(app);
-    app.settings_row = std::min(app.settings_row, rows - 1);
-    move_row(app.settings_row, rows, buttons, app.synth);
+    const std::vector<SettingsRow> rows = ui::settings_rows(app.ota != nullptr);
+    const auto count = static_cast<uint32_t>(rows.size());
+    app.settings_row = std::min(app.settings_row, count - 1);
+    move_row(app.settings_row, count, buttons, app.synth);
     if (buttons.pressed(&HeldButtons::b)) {
         app.settings_open = false;
         return;
     }
     const Change change(buttons);
-    if (change.any() && choose_setting(app, change)) menu_sounds::play(app.synth, menu_sounds::CHANGE);
+    if (change.any() && choose_setting(app, rows[app.settings_row], change)) {
+        menu_sounds::play(app.synth, menu_sounds::CHANGE);
+    }
 }
 
 void draw_settings(App& app) {
     if (app.display_open) return; // it takes the place of this page
     const bool paired = app.studio && app.studio->identity.linked();
     const std::string updates = update_summary(app);
-    ui::draw_settings(app.ctx.frame_colour, app.settings_row, audio_mode(app.synth), ui::graphics_settings(),
-                      {.pairing = paired ? "Paired" : "Link account", .updates = updates});
+    const std::vector<SettingsRow> rows = ui::settings_rows(app.ota != nullptr);
+    ui::draw_settings(app.ctx.frame_colour, rows[app.settings_row],
+                      {.audio = audio_mode(app.synth),
+                       .settings = ui::graphics_settings(),
+                       .pairing = paired ? "Paired" : "Link account",
+                       .updates = updates});
 }
 
 // --- Display and graphics ---

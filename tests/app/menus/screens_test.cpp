@@ -178,15 +178,17 @@ TEST(LibraryScreens, CardsWithoutAPictureShowTheirFirstLetter) {
 
 // --- Settings ---
 
-TEST(Settings, LeaveOutRowsWithoutText) {
+TEST(Settings, LeaveOutUpdatesWhileTheyAreOff) {
     Canvas canvas = on_paper(LIGHT_PAPER);
-    ui::draw_settings(canvas, 3, AudioMode::MusicAndEffects, {.ink_pct = 0, .dither_pct = 60}, {});
-    EXPECT_EQ(ui::tap_regions().size(), 4U);
-    EXPECT_TRUE(shows_right(canvas, 317, 74 + 31 + 38, "Ink:Off · Dith:60% ▸", ui::BLUE));
-    EXPECT_TRUE(shows(canvas, 44, 74 + 31 + 57, "Back to Menu", ui::WHITE));
+    ui::draw_settings(canvas, SettingsRow::Back, {.settings = {.ink_pct = 0, .dither_pct = 60}});
+    EXPECT_EQ(ui::tap_regions().size(), 5U);
+    EXPECT_TRUE(shows_right(canvas, 317, 65 + 31 + 38, "Ink:Off · Dith:60% ▸", ui::BLUE));
+    EXPECT_TRUE(shows(canvas, 44, 65 + 31 + 76, "Back to Menu", ui::WHITE));
 
     canvas = on_paper(LIGHT_PAPER);
-    ui::draw_settings(canvas, 3, AudioMode::Muted, {.ink_tone = 2}, {"Not paired", "Up to date"});
+    ui::draw_settings(
+        canvas, SettingsRow::PairHandheld,
+        {.audio = AudioMode::Muted, .settings = {.ink_tone = 2}, .pairing = "Not paired", .updates = "Up to date"});
     EXPECT_EQ(ui::tap_regions().size(), 6U);
     EXPECT_TRUE(shows_right(canvas, 317, 55 + 31 + 38, "Ink:50% · Warm Sepia ▸", ui::BLUE));
     EXPECT_TRUE(shows_right(canvas, 317, 55 + 31 + 57, "Not paired ▸", ui::YELLOW));
