@@ -1,4 +1,4 @@
-// Who stands on a stage when it starts.
+// Who stands on a stage when it starts, and who comes later.
 #include "engine/cart/stage/stage.h"
 #include "engine/cart/stage/touch.h"
 #include "engine/record/side_view.h"
@@ -45,6 +45,24 @@ bool is_free_start(const CartGame& game, Vec2 at) {
     return in_arena(record, at, 0.8F) && !is_blocked(record, at, 0.6F) &&
            length(Vec2{at.x - record.player.x, at.y - depth_of(record, record.player.y)}) >= APART &&
            a_way_leads_to(game, at);
+}
+
+// Where chance finds no free spot: the middle. In a town or among heights it may lie in a house or on a rock, so there
+// it is the nearest place that a way leads to, some steps from the start.
+Vec2 spot_for_want_of_any(const CartGame& game) {
+    if (is_open_ground(game.record) || is_side_view(game.record)) return {};
+    const Vec2 start = game.record.player.at();
+    Vec2 best = start;
+    float most = 0;
+    for (size_t i = 0; game.ways && i < game.ways->reached.size(); ++i) {
+        const Vec2 place = game.ways->center(i);
+        const float distance = length(place - start);
+        const float worth = distance < APART ? distance : APART + 1 / distance;
+        if (!game.ways->reached[i] || worth <= most) continue;
+        most = worth;
+        best = place;
+    }
+    return best;
 }
 
 Vec3 random_start(CartGame& game) {
@@ -187,22 +205,6 @@ bool a_way_leads_to(const CartGame& game, Vec2 at) {
     return is_open_ground(game.record) ? comes_near(game, at) : nav::is_reached(*game.ways, at);
 }
 
-Vec2 spot_for_want_of_any(const CartGame& game) {
-    if (is_open_ground(game.record) || is_side_view(game.record)) return {};
-    const Vec2 start = game.record.player.at();
-    Vec2 best = start;
-    float most = 0;
-    for (size_t i = 0; game.ways && i < game.ways->reached.size(); ++i) {
-        const Vec2 place = game.ways->center(i);
-        const float distance = length(place - start);
-        const float worth = distance < APART ? distance : APART + 1 / distance;
-        if (!game.ways->reached[i] || worth <= most) continue;
-        most = worth;
-        best = place;
-    }
-    return best;
-}
-
 void place_player(CartGame& game) {
     const Vec2 start = free_start(game.record);
     game.record.player.x = start.x;
@@ -222,6 +224,40 @@ void place_actors(CartGame& game) {
         }
     }
     bring_into_reach(game);
+}
+
+Vec2 random_free_spot(CartGame& game, float minimum_distance) {
+    const float distance = std::fmax(minimum_distance, 3.0F);
+    const float half_w = game.record.arena.half_w;
+    const float half_h = game.record.arena.half_h;
+    for (int i = 0; i < 60; ++i) {
+        const float x = (1 - half_w) + (2 * half_w - 2) * game.rng.unit();
+        const float y = depth_of(game.record, (1 - half_h) + (2 * half_h - 2) * game.rng.unit());
+        if (in_arena(game.record, {x, y}, 0.8F) && !is_blocked(game.record, {x, y}, 0.6F) &&
+            length(Vec2{x, y} - game.player.at) >= distance && a_way_leads_to(game, {x, y})) {
+            return {x, y};
+        }
+    }
+    return spot_for_want_of_any(game);
+}
+
+// Who fell in a wave may have burned, or been a boss: another one takes the place.
+void spawn_one(CartGame& game, uint32_t entity) {
+    constexpr size_t SPAWN_LIMIT = 48; // actors in the stage
+    const auto dead = std::ranges::find_if(game.actors,
+                                           [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
+    const auto index = static_cast<uint32_t>(dead - game.actors.begin());
+    const bool is_new = index == game.actors.size();
+    if (is_new && index >= SPAWN_LIMIT) return;
+    const auto [x, y] = random_free_spot(game, 4);
+    if (is_new) game.actors.emplace_back();
+    if (is_new || game.record.wave_mode != WaveMode::none) game.actors[index] = make_actor(game, entity, {x, y}, 0);
+    Actor& actor = game.actors[index];
+    settle(game, actor, {x, y});
+    actor.alive = true;
+    actor.appear_timer = APPEAR_SECONDS;
+    if (game.tactics) game.place_unit(index);
+    raise_dust(game, game.actors[index].at);
 }
 
 void wait_beside(const CartGame& game, Actor& actor, bool (*is_free)(const CartRecord&, Vec2)) {

@@ -3,18 +3,14 @@
 
 #include "engine/base/number.h"
 #include "engine/record/fields.h"
-#include "engine/record/side_view.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <tuple>
 
 namespace cart {
 
 namespace {
-
-constexpr size_t SPAWN_LIMIT = 48; // actors in the stage
 
 // The entity definitions that a rule's subject names.
 std::vector<uint32_t> entities_named(const CartRecord& record, std::string_view subject) {
@@ -94,24 +90,6 @@ bool is_due(const CartGame& game, const CartRule& rule, float& timer, float dt) 
 
 } // namespace
 
-// Who fell in a wave may have burned, or been a boss: another one takes the place.
-void spawn_one(CartGame& game, uint32_t entity) {
-    const auto dead = std::ranges::find_if(
-        game.actors, [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
-    const auto index = static_cast<uint32_t>(dead - game.actors.begin());
-    const bool is_new = index == game.actors.size();
-    if (is_new && index >= SPAWN_LIMIT) return;
-    const auto [x, y] = random_free_spot(game, 4);
-    if (is_new) game.actors.emplace_back();
-    if (is_new || game.record.wave_mode != WaveMode::none) game.actors[index] = make_actor(game, entity, {x, y}, 0);
-    Actor& actor = game.actors[index];
-    settle(game, actor, {x, y});
-    actor.alive = true;
-    actor.appear_timer = APPEAR_SECONDS;
-    if (game.tactics) game.place_unit(index);
-    raise_dust(game, game.actors[index].at);
-}
-
 StageState fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth) {
     const std::string name = text::lower(target);
     // Copies: an action can change the stage, and the rules with it.
@@ -139,21 +117,6 @@ StageState run_rule_triggers(CartGame& game, Synth& synth, float dt) {
         if (run_rule_action(game, rule, synth) == StageState::Replaced) return StageState::Replaced;
     }
     return stage.state();
-}
-
-Vec2 random_free_spot(CartGame& game, float minimum_distance) {
-    const float distance = std::fmax(minimum_distance, 3.0F);
-    const float half_w = game.record.arena.half_w;
-    const float half_h = game.record.arena.half_h;
-    for (int i = 0; i < 60; ++i) {
-        const float x = (1 - half_w) + (2 * half_w - 2) * game.rng.unit();
-        const float y = depth_of(game.record, (1 - half_h) + (2 * half_h - 2) * game.rng.unit());
-        if (in_arena(game.record, {x, y}, 0.8F) && !is_blocked(game.record, {x, y}, 0.6F) &&
-            length(Vec2{x, y} - game.player.at) >= distance && a_way_leads_to(game, {x, y})) {
-            return {x, y};
-        }
-    }
-    return spot_for_want_of_any(game);
 }
 
 } // namespace cart

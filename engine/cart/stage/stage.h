@@ -31,7 +31,7 @@ struct StageWatch {
     }
 };
 
-// --- Who stands where at the start (placing.cpp) ---
+// --- Who stands where (placing.cpp) ---
 
 Actor make_actor(CartGame& game, uint32_t entity, Vec2 at, float height);
 // Puts an actor down on the ground; it is at home there from now on.
@@ -42,12 +42,13 @@ void place_player(CartGame& game);
 bool a_way_leads_to(const CartGame& game, Vec2 at);
 // Whether somebody who goes straight from one place to the other touches what lies there.
 bool gets_hold_of(const CartRecord& record, Vec2 from, Vec2 thing);
-// Where chance finds no free spot: the middle. In a town or among heights it may lie in a house or on a rock, so there
-// it is the nearest place that a way leads to, some steps from the start.
-Vec2 spot_for_want_of_any(const CartGame& game);
+// At least `minimum_distance` from the player.
+Vec2 random_free_spot(CartGame& game, float minimum_distance);
 // The actors of every entity definition, behind those that are there. What the player has to get, but couldn't in the
 // house or water where its author put it, waits beside.
 void place_actors(CartGame& game);
+// Brings one of an entity to some free spot: one who is gone, or another while there is room.
+void spawn_one(CartGame& game, uint32_t entity);
 // Lets an actor wait for the player at the nearest free place that a way leads to; where one sees it if there is such a
 // place, and not at a door, which takes whoever comes.
 void wait_beside(const CartGame& game, Actor& actor, bool (*is_free)(const CartRecord&, Vec2));
@@ -118,28 +119,10 @@ inline void raise_dust(CartGame& game, Vec2 at) {
 // Of an entity's colour; popups and particles of actors take the lightest.
 Ramp entity_shades(RGB colour);
 void shake_screen(CartGame& game, float seconds, float pixels);
-inline constexpr float COMBO_SECONDS = 3.2F;
-// One more catch or defeat in a row; returns what it multiplies the points by.
-uint32_t raise_combo(CartGame& game);
-StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, Vec2 source);
-// One life more, up to those that the stage gives; never fewer than before.
-void gain_life(CartGame& game);
-// The score stops at its highest number, which hours of an endless game reach.
-inline void add_points(CartGame& game, uint64_t points) {
-    game.score = static_cast<uint32_t>(std::min<uint64_t>(game.score + points, UINT32_MAX));
-}
-// In memory; the end of a stage, a wave or the game writes it, for a file takes too long in the middle of a fight.
-void record_high_score(CartGame& game);
-// The only way into CartPhase::Won or Lost.
-void end_game(CartGame& game, CartPhase how);
-// Lost, though the player still stands: by the clock, the score or the script.
-StageState lose_on_points(CartGame& game, Synth& synth);
-// Enters the next stage, or wins the game.
-StageState advance_stage(CartGame& game, Synth& synth);
 // Opens the speech box with what an entity says.
 void talk_to(CartGame& game, const CartEntity& entity);
 
-// --- Fights and goals (combat.cpp) ---
+// --- Fights (combat.cpp) ---
 
 // How far an actor's body reaches from its middle.
 inline float body_radius(const CartGame& game, const Actor& actor) {
@@ -148,6 +131,15 @@ inline float body_radius(const CartGame& game, const Actor& actor) {
 StageState swing_hits(CartGame& game, const Buttons& buttons, Synth& synth);
 StageState step_ball(CartGame& game, uint32_t actor, Synth& synth, float dt);
 StageState defeat_actor(CartGame& game, uint32_t actor, Synth& synth);
+inline constexpr float COMBO_SECONDS = 3.2F;
+// One more catch or defeat in a row; returns what it multiplies the points by.
+uint32_t raise_combo(CartGame& game);
+StageState hurt_player(CartGame& game, uint32_t amount, Synth& synth, Vec2 source);
+// One life more, up to those that the stage gives; never fewer than before.
+void gain_life(CartGame& game);
+
+// --- Goals (goals.cpp, goal_text.cpp) ---
+
 // Whose goal and best score count: in a room they are those of the stage outside.
 const CartRecord& goal_record(const CartGame& game);
 // Whether the cart's goal and time limit decide. Waves, battles, deliveries, matches and gates have ends of their own.
@@ -157,13 +149,26 @@ StageState check_goal(CartGame& game, Synth& synth);
 bool gives_points(const CartRecord& record, const CartEntity& entity);
 // Whether that brings the player nearer to the goal of the stage.
 bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity);
+// The score stops at its highest number, which hours of an endless game reach.
+inline void add_points(CartGame& game, uint64_t points) {
+    game.score = static_cast<uint32_t>(std::min<uint64_t>(game.score + points, UINT32_MAX));
+}
 // The points of this stage alone; a heist's haul.
 inline uint32_t stage_points(const CartGame& game) { return game.score - std::min(game.score, game.score_before); }
-
-// --- The goal in words (goal_text.cpp) ---
-
 // What the player has to do, as a sentence.
 std::string goal_text(const CartRecord& record);
+
+// --- The end of a stage (goals.cpp) ---
+
+// In memory; the end of a stage, a wave or the game writes it, for a file takes too long in the middle of a fight.
+void record_high_score(CartGame& game);
+// The only way into CartPhase::Won or Lost.
+void end_game(CartGame& game, CartPhase how);
+StageState lose_last_life(CartGame& game, Synth& synth);
+// Lost, though the player still stands: by the clock, the score or the script.
+StageState lose_on_points(CartGame& game, Synth& synth);
+// Enters the next stage, or wins the game.
+StageState advance_stage(CartGame& game, Synth& synth);
 
 // --- Events and rules (rules.cpp) ---
 
@@ -172,9 +177,5 @@ StageState fire_event(CartGame& game, std::string_view event, std::string_view t
 StageState run_rule_action(CartGame& game, const CartRule& rule, Synth& synth);
 // The rules that watch the clock and the score.
 StageState run_rule_triggers(CartGame& game, Synth& synth, float dt);
-// Brings one of an entity to some free spot: one who is gone, or another while there is room.
-void spawn_one(CartGame& game, uint32_t entity);
-// At least `minimum_distance` from the player.
-Vec2 random_free_spot(CartGame& game, float minimum_distance);
 
 } // namespace cart
