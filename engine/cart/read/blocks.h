@@ -48,7 +48,7 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
 uint8_t read_skin(CartReader& reader, const JsonValue& holder, std::initializer_list<std::string_view> names,
                   RGB holder_color);
 
-// --- The place and who is in it ---
+// --- The place and who is in it (header.cpp, arena.cpp, props.cpp, entities.cpp) ---
 
 void read_header(CartReader& reader); // title, id, help lines and tags
 void read_arena(CartReader& reader);  // extent, ground, colours and the tactics board; an interior never has a board
@@ -56,53 +56,56 @@ void read_props(CartReader& reader);
 void read_entities(CartReader& reader);
 void read_player(CartReader& reader); // its skin is the last in the list
 
-// --- What happens ---
+// --- What happens (rules.cpp, goal.cpp, intro.cpp, modes.cpp) ---
 
 void read_rules(CartReader& reader);
 void read_goal(CartReader& reader);
 void read_intro(CartReader& reader);
-void read_modes(CartReader& reader);
+void read_modes(CartReader& reader); // with the biome
 
-// --- How it is shown ---
+// --- How it is shown (engine.cpp) ---
 
 void read_film(CartReader& reader);   // camera motion and loop
 void read_engine(CartReader& reader); // one that can show how the cart is played
-// Who has to hit or defeat somebody can: balls give a bat, and foes who have to fall, for the goal, for waves or for points
-// that nothing else gives, a dash to whoever has no action. In a side view such a player jumps at least.
+
+// --- The player's attack (goal.cpp) ---
+
+// Who has to hit or defeat somebody can: balls give a bat, and foes who have to fall, for the goal, for waves or for
+// points that nothing else gives, a dash to whoever has no action. In a side view such a player jumps at least.
 void arm_player(CartReader& reader);
 
-// --- Surroundings ---
+// --- Surroundings (auto_scene.cpp, surroundings.cpp) ---
 
-void read_world(CartReader& reader); // the world plan; dresses the arena, which may move props, entities and player
-void read_weather(CartReader& reader); // with the time of day, the ground's cover and the biome
-void read_decor(CartReader& reader);
 void read_terrain(CartReader& reader);
+void read_world(CartReader& reader); // the world plan; dresses the arena, which may move props, entities and player
+void read_weather(CartReader& reader); // with the time of day and the ground's cover
+void read_decor(CartReader& reader);
 
-// --- Own models and pictures ---
+// --- Own models and pictures (custom_models.cpp, sprites.cpp) ---
 
 std::vector<CustomModel> read_custom_models(const JsonValue& voxels); // of the inherited "voxels"
 void read_sprites(CartReader& reader);
 
-// --- Texts and sound ---
+// --- Texts and sound (header.cpp) ---
 
 void read_texts(CartReader& reader); // subtitle, author, genre and prompt
 void read_music(CartReader& reader);
 
-// --- Scene and script ---
+// --- Scene and script (script.cpp) ---
 
 void read_scene(CartReader& reader);
 void read_script(CartReader& reader); // makes a fully scripted cart one that only its script plays
 
-// --- The town of the world plan ---
+// --- The town of the world plan (town.cpp), and the doors of all rooms (auto_scene.cpp) ---
 
 void grow_town(CartReader& reader);
 // Ponds, or rivers of its town.
 bool has_water(const CartRecord& record);
+// Puts what the town generator made behind the cart's own things.
+void add_town(CartRecord& record, TownResult town);
 // Gives each room that nobody could leave a door.
 void add_ways_out(CartReader& reader);
 // In a side view, the doors of houses that stand behind each other would be one door, and lead to the first room alone.
 void set_doors_apart(CartRecord& record);
-// Puts what the town generator made behind the cart's own things.
-void add_town(CartRecord& record, TownResult town);
 
 } // namespace cart

@@ -1,4 +1,4 @@
-// How a stage is won, who speaks before it starts, and which engine draws it.
+// How a stage is won, and with what the player does it.
 #include "engine/cart/read/blocks.h"
 #include "engine/cart/read/entities.h"
 #include "engine/record/side_view.h"
@@ -6,8 +6,6 @@
 #include <algorithm>
 
 namespace cart {
-
-// --- Goal ---
 
 namespace {
 
@@ -88,60 +86,6 @@ void read_goal(CartReader& reader) {
         record.time_limit = 45;
     }
 }
-
-// --- Intro ---
-
-namespace {
-
-// Headwear and hair of the portrait.
-constexpr Words<uint8_t> PORTRAIT_STYLES[] = {
-    {0, "cap hero"}, {2, "helm knight"}, {3, "short short_hair"}, {4, "bandana"}, {5, "hat sunhat"}, {6, "bun"},
-};
-
-constexpr Words<uint8_t> EMOTIONS[] = {
-    {1, "happy"}, {2, "determined"}, {3, "surprised"}, {4, "angry grumpy"}, {5, "thoughtful"}, {6, "shouting"},
-};
-
-} // namespace
-
-void read_intro(CartReader& reader) {
-    const JsonValue& value = json::get(reader.json, "intro");
-    std::vector<std::string> lines = clean_lines(json::get(value, "lines"), 4, 140);
-    if (lines.empty()) return;
-    reader.record.intro = CartIntro{.lines = std::move(lines),
-                                    .speaker = clean_text(json::get(value, "speaker"), 16, "Guide"),
-                                    .style = read_word<uint8_t>(json::get(value, "style"), PORTRAIT_STYLES, 1),
-                                    .emotion = read_word<uint8_t>(json::get(value, "emotion"), EMOTIONS, 0),
-                                    .palette = read_palette(json::get(value, "palette"), PEOPLE_PALETTE)};
-}
-
-// --- Engine ---
-
-namespace {
-
-constexpr Words<RenderEngine> ENGINES[] = {
-    {RenderEngine::stack, "stack voxel pixelstack pixel_stack spritestack sprite_stack"},
-    {RenderEngine::core, "core lit_2d side_2d pixelcore pixel_core"},
-    {RenderEngine::voxel, "iso_voxel vudavorizo vudav_orizo voxel_world"},
-};
-
-// Waves, cricket, heists and couriers have their screens on the plain engine alone, and so has the island in the sky; a
-// battle has them on two.
-bool can_show(const CartRecord& record, RenderEngine engine) {
-    if (record.custom || record.loop) return true;
-    if (record.tactics) return engine == RenderEngine::stack;
-    return record.mode == CartMode::plain && record.wave_mode == WaveMode::none && !record.is_sky_orchard();
-}
-
-} // namespace
-
-void read_engine(CartReader& reader) {
-    CartRecord& record = reader.record;
-    const RenderEngine engine = read_word(reader.inherited("engine"), ENGINES, RenderEngine::context);
-    record.engine = can_show(record, engine) ? engine : RenderEngine::context;
-}
-
-// --- The player's attack ---
 
 void arm_player(CartReader& reader) {
     CartRecord& record = reader.record;
