@@ -233,7 +233,7 @@ Result<> show_carousel(const Album& album, const Game& game, size_t number, size
 void warm_up(Album& album, Game& game) {
     album.synth.play_game_music(game.music_mood());
     game.reset(album.context);
-    std::array<int16_t, synth::sample_rate / 60 * 2> sound;
+    std::array<int16_t, synth::SAMPLE_RATE / 60 * 2> sound;
     for (int frame = 0; frame < WARM_UP; ++frame) {
         play(album, game);
         album.synth.render(sound.data(), sound.size());
@@ -278,8 +278,8 @@ std::string wave_file(std::string_view samples) {
     write_value(wave, uint32_t{16}); // the size of the format that follows
     write_value(wave, PCM);
     write_value(wave, CHANNELS);
-    write_value(wave, synth::sample_rate);
-    write_value(wave, synth::sample_rate * FRAME_SIZE);
+    write_value(wave, synth::SAMPLE_RATE);
+    write_value(wave, synth::SAMPLE_RATE * FRAME_SIZE);
     write_value(wave, FRAME_SIZE);
     write_value(wave, SAMPLE_BITS);
     wave += "data";

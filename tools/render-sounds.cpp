@@ -12,11 +12,11 @@
 
 namespace {
 
-constexpr uint32_t block = 256; // frames, as on the handheld
+constexpr uint32_t BLOCK = 256; // frames, as on the handheld
 
 std::vector<int16_t> render(Synth& synth, uint32_t frames) {
-    std::vector<int16_t> samples(size_t{frames / block + 1} * block * 2);
-    for (size_t i = 0; i < samples.size(); i += 2 * block) synth.render(&samples[i], 2 * block);
+    std::vector<int16_t> samples(size_t{frames / BLOCK + 1} * BLOCK * 2);
+    for (size_t i = 0; i < samples.size(); i += 2 * BLOCK) synth.render(&samples[i], 2 * BLOCK);
     return samples;
 }
 
@@ -37,21 +37,21 @@ void report(const std::string& name, const std::vector<int16_t>& samples) {
     }
     const double loudness = std::sqrt(energy / static_cast<double>(samples.size())) / 32768;
     std::printf("%-16s rms %6.4f  peak %5d  limited %d  longest quiet %5.2f s  largest jump %5d\n", name.c_str(),
-                loudness, peak, limited, static_cast<double>(longest_quiet) / 2 / synth::sample_rate, jump);
+                loudness, peak, limited, static_cast<double>(longest_quiet) / 2 / synth::SAMPLE_RATE, jump);
 }
 
 // By the words of carts. "menu" is none of them, and so the menu's tune.
-constexpr const char* music[] = {"menu",   "waltz",     "balkan", "stormy",     "groove", "bossa",
+constexpr const char* MUSIC[] = {"menu",   "waltz",     "balkan", "stormy",     "groove", "bossa",
                                  "heist",  "quest",     "raga",   "barcarolle", "battle", "chant",
                                  "street", "synthwave", "dawn",   "lofi",       "stars"};
-static_assert(std::size(music) == mood_count - 1, "all but silence");
+static_assert(std::size(MUSIC) == MOOD_COUNT - 1, "all but silence");
 
 struct Effect {
     const char* name;
     void (*play)(Synth& synth);
 };
 
-constexpr Effect effects[] = {
+constexpr Effect EFFECTS[] = {
     {"move", [](Synth& synth) { synth.sfx_ui_click(false); }},
     {"confirm", [](Synth& synth) { synth.sfx_ui_click(true); }},
     {"jingle-major", [](Synth& synth) { synth.sfx_jingle(true); }},
@@ -89,15 +89,15 @@ int main(int argc, char** argv) {
             std::exit(1);
         }
     };
-    for (const char* word : music) {
+    for (const char* word : MUSIC) {
         Synth synth;
         synth::switch_mood(synth.music, cart::music_preset(word));
-        keep(std::string("music-") + word, synth, seconds * synth::sample_rate);
+        keep(std::string("music-") + word, synth, seconds * synth::SAMPLE_RATE);
     }
-    for (const Effect& effect : effects) {
+    for (const Effect& effect : EFFECTS) {
         Synth synth;
         synth.music_on = false;
         effect.play(synth);
-        keep(effect.name, synth, synth::sample_rate / 2);
+        keep(effect.name, synth, synth::SAMPLE_RATE / 2);
     }
 }

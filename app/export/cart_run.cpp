@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t SAMPLES = synth::sample_rate / 60 * 2; // a step's sound, left and right
+constexpr uint32_t SAMPLES = synth::SAMPLE_RATE / 60 * 2; // a step's sound, left and right
 
 RenderContext make_context(const CameraParams& camera) {
     return RenderContext(camera.centre_y_offset, camera.shadow_dx, camera.shadow_dy);

@@ -20,10 +20,10 @@ void draw_progress_text(Canvas& canvas, std::string_view text) {
 }
 
 void draw_progress_bar(Canvas& canvas, float progress) {
-    constexpr int x = 120, y = 215, width = 120, height = 6;
-    const int filled = num::to_i32(num::clamp(progress, 0.0F, 1.0F) * static_cast<float>(width));
-    ui::fill_rect(canvas, x, y, filled, height, ui::SELECTED_ROW);
-    ui::draw_rect_outline(canvas, x, y, width, height, ui::INK);
+    constexpr int X = 120, Y = 215, WIDTH = 120, HEIGHT = 6;
+    const int filled = num::to_i32(num::clamp(progress, 0.0F, 1.0F) * static_cast<float>(WIDTH));
+    ui::fill_rect(canvas, X, Y, filled, HEIGHT, ui::SELECTED_ROW);
+    ui::draw_rect_outline(canvas, X, Y, WIDTH, HEIGHT, ui::INK);
 }
 
 } // namespace

@@ -133,10 +133,10 @@ void apply_art_style(std::string_view style) {
 
 // Firmwares write a path; the text around it is often not quite JSON.
 std::optional<std::string> theme_name(std::string_view json) {
-    constexpr std::string_view key = "\"theme\"";
-    const size_t start = json.find(key);
+    constexpr std::string_view KEY = "\"theme\"";
+    const size_t start = json.find(KEY);
     if (start == json.npos) return std::nullopt;
-    const size_t colon = json.find(':', start + key.size());
+    const size_t colon = json.find(':', start + KEY.size());
     if (colon == json.npos) return std::nullopt;
     std::string_view value = text::trim_start(json.substr(colon + 1));
     if (!value.starts_with('"')) return std::nullopt;

@@ -59,9 +59,9 @@ void draw_blocks(Canvas& canvas, Turn turn, int top) {
     const auto draw_sprite = [&](const SignSprite& sprite, int lift) {
         blit_sprite(canvas, sprite.pixels, sprite.width, LEFT + sprite.x, top + sprite.y - lift);
     };
-    constexpr int lifts[]{0, 2, 1};
+    constexpr int LIFTS[]{0, 2, 1};
     for (size_t i = blocks.letters.size(); i-- > 0;) { // each lies over its right neighbour
-        draw_sprite(blocks.letters[i], i == turn.letter ? lifts[turn.tick] : 0);
+        draw_sprite(blocks.letters[i], i == turn.letter ? LIFTS[turn.tick] : 0);
     }
     draw_sprite(blocks.blank, 0);
     if (blocks.badge) draw_sprite(*blocks.badge, 0);

@@ -37,14 +37,14 @@ void plot_all(SignCanvas& canvas, std::initializer_list<SignPoint> points, uint3
 // --- Plaza ---
 
 void pave_plaza(SignCanvas& canvas) {
-    constexpr uint32_t edge = 0x7F6144, paving = 0xB9976F;
-    constexpr Area area{9, 36, 290, 100};
-    fill_polygon(canvas, {{9, 79}, {253, 40}, {291, 61}, {51, 107}, {9, 91}}, edge, INK);
-    fill_polygon(canvas, {{9, 77}, {253, 38}, {291, 59}, {51, 101}}, paving, INK);
-    add_texture(canvas, area, edge, [](int x, int y) { return (x + 2 * y) % 13 <= 1 ? 0x704027 : edge; });
-    add_texture(canvas, area, paving, [](int x, int y) -> uint32_t {
+    constexpr uint32_t EDGE = 0x7F6144, PAVING = 0xB9976F;
+    constexpr Area AREA{9, 36, 290, 100};
+    fill_polygon(canvas, {{9, 79}, {253, 40}, {291, 61}, {51, 107}, {9, 91}}, EDGE, INK);
+    fill_polygon(canvas, {{9, 77}, {253, 38}, {291, 59}, {51, 101}}, PAVING, INK);
+    add_texture(canvas, AREA, EDGE, [](int x, int y) { return (x + 2 * y) % 13 <= 1 ? 0x704027 : EDGE; });
+    add_texture(canvas, AREA, PAVING, [](int x, int y) -> uint32_t {
         if ((x + 5 * y) % 25 == 0 || (2 * x - 3 * y) % 21 == 0) return 0xE6B06C;
-        return (x * y + 7 * x + 13 * y) % 41 == 0 ? 0xE2C193 : paving;
+        return (x * y + 7 * x + 13 * y) % 41 == 0 ? 0xE2C193 : PAVING;
     });
 }
 
@@ -56,22 +56,22 @@ void draw_lamp_post(SignCanvas& canvas, int x, int y) {
 // --- Hillside ---
 
 void draw_hill(SignCanvas& canvas) {
-    constexpr uint32_t earth = 0x704027, grass = 0x63903E;
+    constexpr uint32_t EARTH = 0x704027, GRASS = 0x63903E;
     std::array<SignPoint, 24> hill{{{7, 84},    {36, 73},   {62, 77},   {84, 67},   {114, 71},  {139, 61},
                                     {164, 64},  {187, 54},  {223, 57},  {251, 48},  {286, 56},  {293, 67},
                                     {272, 80},  {242, 78},  {216, 88},  {193, 85},  {168, 96},  {142, 92},
                                     {118, 102}, {94, 98},   {68, 108},  {44, 103},  {22, 107},  {7, 97}}};
-    fill_polygon(canvas, hill, earth, INK);
+    fill_polygon(canvas, hill, EARTH, INK);
     for (SignPoint& point : hill) point.y -= 8;
-    fill_polygon(canvas, hill, grass, INK);
+    fill_polygon(canvas, hill, GRASS, INK);
 
-    add_texture(canvas, {7, 40, 293, 100}, grass, [](int x, int y) -> uint32_t {
+    add_texture(canvas, {7, 40, 293, 100}, GRASS, [](int x, int y) -> uint32_t {
         const int value = (3 * x * y + 11 * x + 19 * y) % 37;
-        return value < 4 ? 0x8FAC52 : value >= 33 ? 0x48753A : grass;
+        return value < 4 ? 0x8FAC52 : value >= 33 ? 0x48753A : GRASS;
     });
-    add_texture(canvas, {7, 48, 293, 108}, earth, [](int x, int y) -> uint32_t {
+    add_texture(canvas, {7, 48, 293, 108}, EARTH, [](int x, int y) -> uint32_t {
         const int value = (3 * x + 7 * y) % 13;
-        return value < 3 ? 0xA46634 : value >= 11 ? 0x54301F : earth;
+        return value < 3 ? 0xA46634 : value >= 11 ? 0x54301F : EARTH;
     });
 }
 
@@ -105,34 +105,34 @@ void draw_shrub(SignCanvas& canvas, int x, int y, uint32_t blossom) {
 }
 
 void draw_shrubs(SignCanvas& canvas) {
-    constexpr SignPoint feet[]{{13, 78}, {65, 91}, {117, 88}, {177, 81}, {192, 70}, {278, 61}};
-    constexpr uint32_t blossoms[]{0xF9D690, 0xEC9B8F, 0xFFEFBE};
-    for (size_t i = 0; i < std::size(feet); ++i) draw_shrub(canvas, feet[i].x, feet[i].y, blossoms[i % 3]);
+    constexpr SignPoint FEET[]{{13, 78}, {65, 91}, {117, 88}, {177, 81}, {192, 70}, {278, 61}};
+    constexpr uint32_t BLOSSOMS[]{0xF9D690, 0xEC9B8F, 0xFFEFBE};
+    for (size_t i = 0; i < std::size(FEET); ++i) draw_shrub(canvas, FEET[i].x, FEET[i].y, BLOSSOMS[i % 3]);
 }
 
 void draw_stepping_stones(SignCanvas& canvas) {
-    constexpr SignPoint stones[][5]{
+    constexpr SignPoint STONES[][5]{
         {{40, 91}, {43, 89}, {47, 91}, {45, 93}, {41, 93}},
         {{93, 86}, {96, 84}, {100, 86}, {98, 88}, {94, 88}},
         {{149, 80}, {152, 78}, {156, 80}, {154, 82}, {150, 82}},
         {{268, 60}, {271, 58}, {275, 60}, {273, 62}, {269, 62}},
     };
-    for (const auto& stone : stones) fill_polygon(canvas, std::span(stone), 0xE2C193, 0xB9976F);
+    for (const auto& stone : STONES) fill_polygon(canvas, std::span(stone), 0xE2C193, 0xB9976F);
 }
 
 // --- Signboard ---
 
 void draw_panel(SignCanvas& canvas) {
-    constexpr uint32_t navy = 0x244665;
+    constexpr uint32_t NAVY = 0x244665;
     fill_polygon(canvas, {{14, 19}, {288, 19}, {295, 26}, {295, 86}, {288, 93}, {14, 93}, {7, 86}, {7, 26}}, 0xAE6D42,
                  INK);
     fill_polygon(canvas, {{15, 22}, {286, 22}, {292, 28}, {292, 84}, {286, 90}, {15, 90}, {10, 84}, {10, 28}},
                  0x182C43, 0xCF9B5C);
-    fill_polygon(canvas, {{19, 25}, {282, 25}, {289, 32}, {289, 81}, {282, 87}, {19, 87}, {13, 81}, {13, 32}}, navy,
+    fill_polygon(canvas, {{19, 25}, {282, 25}, {289, 32}, {289, 81}, {282, 87}, {19, 87}, {13, 81}, {13, 32}}, NAVY,
                  0xF9D690);
-    add_texture(canvas, {13, 25, 288, 86}, navy, [](int x, int y) -> uint32_t {
+    add_texture(canvas, {13, 25, 288, 86}, NAVY, [](int x, int y) -> uint32_t {
         const int value = (7 * x * y + 31 * x + 17 * y) % 113;
-        return value == 0 ? 0x305370 : value == 1 ? 0x1E3A57 : navy;
+        return value == 0 ? 0x305370 : value == 1 ? 0x1E3A57 : NAVY;
     });
 }
 
@@ -163,14 +163,14 @@ void draw_board_title(SignCanvas& canvas) {
 }
 
 void draw_flourishes(SignCanvas& canvas) {
-    constexpr uint32_t gold = 0xF9D690;
+    constexpr uint32_t GOLD = 0xF9D690;
     draw_polyline(canvas,
                   {{102, 35}, {95, 34}, {94, 31}, {99, 29}, {105, 31}, {104, 33}, {110, 33}, {126, 30}, {142, 29}},
-                  gold);
-    draw_polyline(canvas, {{92, 76}, {108, 73}, {125, 71}, {139, 72}}, gold);
+                  GOLD);
+    draw_polyline(canvas, {{92, 76}, {108, 73}, {125, 71}, {139, 72}}, GOLD);
     plot_all(canvas, {{139, 72}, {140, 73}, {141, 73}, {142, 74}, {143, 75}, {144, 75}, {145, 76}, {144, 77},
                       {143, 77}, {142, 78}, {141, 78}, {140, 79}, {139, 78}, {138, 77}, {137, 77}, {136, 76}},
-             gold);
+             GOLD);
 }
 
 // --- Blocks ---

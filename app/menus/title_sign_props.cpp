@@ -99,14 +99,14 @@ void draw_house(SignCanvas& canvas, int x, int y, int w, int h, uint32_t wall, u
 }
 
 void draw_tree(SignCanvas& canvas, int x, int y) {
-    constexpr uint32_t dark = 0x315830, light = 0x63903E;
+    constexpr uint32_t DARK = 0x315830, LIGHT = 0x63903E;
     fill_box(canvas, x - 1, y - 8, 4, 9, DARK_WOOD);
-    fill_polygon(canvas, {{x - 7, y - 7}, {x, y - 22}, {x + 7, y - 7}, {x, y - 3}}, dark, INK);
-    fill_polygon(canvas, {{x - 5, y - 8}, {x, y - 20}, {x + 3, y - 8}, {x, y - 6}}, light, dark);
-    fill_polygon(canvas, {{x - 6, y - 13}, {x, y - 25}, {x + 6, y - 13}, {x, y - 9}}, dark, INK);
-    fill_polygon(canvas, {{x - 4, y - 14}, {x, y - 23}, {x + 3, y - 14}, {x, y - 12}}, light, dark);
-    fill_polygon(canvas, {{x - 4, y - 19}, {x, y - 28}, {x + 4, y - 19}, {x, y - 15}}, dark, INK);
-    fill_polygon(canvas, {{x - 2, y - 20}, {x, y - 26}, {x + 3, y - 20}, {x, y - 18}}, light, dark);
+    fill_polygon(canvas, {{x - 7, y - 7}, {x, y - 22}, {x + 7, y - 7}, {x, y - 3}}, DARK, INK);
+    fill_polygon(canvas, {{x - 5, y - 8}, {x, y - 20}, {x + 3, y - 8}, {x, y - 6}}, LIGHT, DARK);
+    fill_polygon(canvas, {{x - 6, y - 13}, {x, y - 25}, {x + 6, y - 13}, {x, y - 9}}, DARK, INK);
+    fill_polygon(canvas, {{x - 4, y - 14}, {x, y - 23}, {x + 3, y - 14}, {x, y - 12}}, LIGHT, DARK);
+    fill_polygon(canvas, {{x - 4, y - 19}, {x, y - 28}, {x + 4, y - 19}, {x, y - 15}}, DARK, INK);
+    fill_polygon(canvas, {{x - 2, y - 20}, {x, y - 26}, {x + 3, y - 20}, {x, y - 18}}, LIGHT, DARK);
 }
 
 void draw_figure(SignCanvas& canvas, int x, int y, uint32_t colour) {

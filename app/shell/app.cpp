@@ -39,9 +39,9 @@ struct Start {
 };
 
 Start start_at_place(std::string_view place) {
-    constexpr std::string_view remix = "@remix:";
-    if (place.starts_with(remix)) {
-        const std::string_view code = place.substr(remix.size());
+    constexpr std::string_view REMIX = "@remix:";
+    if (place.starts_with(REMIX)) {
+        const std::string_view code = place.substr(REMIX.size());
         if (!is_play_code(code)) return {.mode = AppMode::Studio};
         return {.mode = AppMode::Studio, .play_code = code, .remix = true};
     }

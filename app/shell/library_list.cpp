@@ -123,9 +123,9 @@ size_t ahead(size_t position, size_t count) {
     return std::min(position + STEP, count - 1);
 }
 size_t row_below(size_t position, size_t count) {
-    constexpr size_t columns = 3;
-    const bool in_last_row = position / columns >= (count - 1) / columns;
-    return in_last_row ? position : ahead<columns>(position, count);
+    constexpr size_t COLUMNS = 3;
+    const bool in_last_row = position / COLUMNS >= (count - 1) / COLUMNS;
+    return in_last_row ? position : ahead<COLUMNS>(position, count);
 }
 
 using H = HeldButtons;
@@ -172,10 +172,10 @@ std::vector<std::string> game_tags(const Game& game) {
 }
 
 std::string strip_control_hints(std::string_view text) {
-    constexpr std::string_view separator = "\x1F";
-    const std::string marked = text::replace_all(text::replace_all(text, "·", separator), " - ", separator);
+    constexpr std::string_view SEPARATOR = "\x1F";
+    const std::string marked = text::replace_all(text::replace_all(text, "·", SEPARATOR), " - ", SEPARATOR);
     std::vector<std::string> parts;
-    for (const std::string_view piece : text::split(marked, separator[0])) {
+    for (const std::string_view piece : text::split(marked, SEPARATOR[0])) {
         const std::string_view part = text::trim(piece);
         const std::string lower = text::lower(part);
         const bool is_hint = std::ranges::any_of(CONTROL_HINTS, [&](auto hint) { return lower.contains(hint); });

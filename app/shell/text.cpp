@@ -12,17 +12,17 @@
 namespace app {
 
 std::vector<std::string> wrap_text(std::string_view text) {
-    constexpr int width = 276;
+    constexpr int WIDTH = 276;
     std::vector<std::string> lines;
     for (const std::string_view paragraph : text::lines(text)) {
-        std::ranges::move(text::wrap_to_width(text::words(paragraph), width), std::back_inserter(lines));
+        std::ranges::move(text::wrap_to_width(text::words(paragraph), WIDTH), std::back_inserter(lines));
     }
     return lines;
 }
 
 std::string_view fit_text(std::string_view text) {
-    constexpr size_t characters = (332 + 1) / 6; // the last one has no gap behind it
-    return text::first_chars(text, characters);
+    constexpr size_t CHARACTERS = (332 + 1) / 6; // the last one has no gap behind it
+    return text::first_chars(text, CHARACTERS);
 }
 
 std::string printable_prefix(std::string_view text, size_t count) {

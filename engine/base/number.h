@@ -13,9 +13,9 @@ namespace num {
 template <std::integral Int, std::floating_point Float>
 constexpr Int to(Float value) {
     // 2^digits is exact in both float types, while the largest Int may not be.
-    constexpr Float above = static_cast<Float>(Int{1} << (std::numeric_limits<Int>::digits - 1)) * Float{2};
-    constexpr Float below = std::signed_integral<Int> ? -above : Float{-1};
-    if (value > below && value < above) [[likely]] return static_cast<Int>(value);
+    constexpr Float ABOVE = static_cast<Float>(Int{1} << (std::numeric_limits<Int>::digits - 1)) * Float{2};
+    constexpr Float BELOW = std::signed_integral<Int> ? -ABOVE : Float{-1};
+    if (value > BELOW && value < ABOVE) [[likely]] return static_cast<Int>(value);
     if (value != value) return 0;
     return value > Float{0} ? std::numeric_limits<Int>::max() : std::numeric_limits<Int>::min();
 }

@@ -104,8 +104,8 @@ WorldPixel world_tiles::show_window(RenderContext& context, int world_width, int
     context.capsule_shadows.clear();
     context.frame_tags.fill(INK_FROM_PIXEL); // the tags of a large world aren't kept
     place_camera(context, world_width, world_height, window[0], window[1]);
-    constexpr int half = FRAME_HEIGHT / 2;
-    pixel_core::share_work([&] { copy_rows(window, 0, half); }, [&] { copy_rows(window, half, FRAME_HEIGHT); });
+    constexpr int HALF = FRAME_HEIGHT / 2;
+    pixel_core::share_work([&] { copy_rows(window, 0, HALF); }, [&] { copy_rows(window, HALF, FRAME_HEIGHT); });
     return window;
 }
 

@@ -8,4 +8,4 @@ enum class MusicMood : uint8_t {
     Silence, Hub, Waltz, Balkan, Storm, Groove, Bossa, Heist, Quest,
     Raga, Barcarolle, Battle, Chant, Street, Synthwave, Dawn, Lofi, Stars,
 };
-constexpr uint8_t mood_count = 18;
+constexpr uint8_t MOOD_COUNT = 18;

@@ -11,10 +11,10 @@ namespace synth {
 
 float note_hz(int32_t note) {
     // MIDI 0 to 11: the same on every machine, and exact octaves above.
-    constexpr std::array<float, 12> lowest{8.175798916f, 8.661957218f, 9.177023997f, 9.722718241f,
-                                           10.30086115f, 10.91338223f, 11.56232571f, 12.24985737f,
-                                           12.97827180f, 13.75f,       14.56761755f, 15.43385316f};
-    return lowest[static_cast<size_t>(note % 12)] * static_cast<float>(1u << (note / 12));
+    constexpr std::array<float, 12> LOWEST{8.175798916F, 8.661957218F, 9.177023997F, 9.722718241F,
+                                           10.30086115F, 10.91338223F, 11.56232571F, 12.24985737F,
+                                           12.97827180F, 13.75F,       14.56761755F, 15.43385316F};
+    return LOWEST[static_cast<size_t>(note % 12)] * static_cast<float>(1u << (note / 12));
 }
 
 int32_t note_of(float hz, int32_t otherwise) {
@@ -23,7 +23,7 @@ int32_t note_of(float hz, int32_t otherwise) {
 
 BoundedList<int32_t, 32> chord_tones_in_range(const MusicState& music, int32_t low, int32_t high) {
     std::array<bool, 12> in_chord{};
-    for (const float inc : music.pad_inc) in_chord[static_cast<size_t>(note_of(inc * sample_rate, 0) % 12)] = true;
+    for (const float inc : music.pad_inc) in_chord[static_cast<size_t>(note_of(inc * SAMPLE_RATE, 0) % 12)] = true;
 
     BoundedList<int32_t, 32> tones;
     for (int32_t note = low; note <= high && tones.size() < 32; ++note) {
@@ -34,13 +34,13 @@ BoundedList<int32_t, 32> chord_tones_in_range(const MusicState& music, int32_t l
 
 // --- Moods ---
 
-constexpr std::array<MusicMood, 4> hub_moods{MusicMood::Hub, MusicMood::Dawn, MusicMood::Lofi, MusicMood::Stars};
+constexpr std::array<MusicMood, 4> HUB_MOODS{MusicMood::Hub, MusicMood::Dawn, MusicMood::Lofi, MusicMood::Stars};
 
-bool is_hub_mood(MusicMood mood) { return std::ranges::find(hub_moods, mood) != hub_moods.end(); }
+bool is_hub_mood(MusicMood mood) { return std::ranges::find(HUB_MOODS, mood) != HUB_MOODS.end(); }
 
 MusicMood draw_hub_mood(Random& rng) {
     rng.step();
-    return hub_moods[rng.state & 3];
+    return HUB_MOODS[rng.state & 3];
 }
 
 void switch_mood(MusicState& music, MusicMood mood) {
@@ -91,18 +91,18 @@ struct Place {
 void add_accents(MusicState& music, const Mood& mood, uint32_t step, bool new_lead) {
     if (mood.accents == Accents::None) return;
     if (new_lead) {
-        music.lead_mod_index = 1.35f;
-        const float hz = music.pad_inc[step % 3] * sample_rate;
-        if (step % 2 == 0 && hz > 80) pluck_arp(music, hz, 0.048f, 0.995f);
+        music.lead_mod_index = 1.35F;
+        const float hz = music.pad_inc[step % 3] * SAMPLE_RATE;
+        if (step % 2 == 0 && hz > 80) pluck_arp(music, hz, 0.048F, 0.995F);
     }
     if (mood.accents == Accents::Lead) return;
-    if (step % 4 == 0) strike_kick(music, 128, 0.11f);
-    if (mood.accents == Accents::LeadKickSnare && step % 8 == 4) strike_snare(music, 0.052f);
+    if (step % 4 == 0) strike_kick(music, 128, 0.11F);
+    if (mood.accents == Accents::LeadKickSnare && step % 8 == 4) strike_snare(music, 0.052F);
 }
 
 void play_lead(MusicState& music, int32_t note, float level) {
     strike_lead(music, note, level);
-    music.lead_mod_index = 1.3f;
+    music.lead_mod_index = 1.3F;
 }
 
 // A walk over the chord's tones; true when it strikes a note.
@@ -111,7 +111,7 @@ bool improvise(MusicState& music, const Mood& mood, Place& place) {
         music.melody_pos = static_cast<uint32_t>(place.section.seed % 3) + (place.bar % 4 == 0 ? 2 : 3);
     }
     if (place.bar % 4 == 3 && place.pos > place.steps_per_bar / 2) return false;
-    const float chance = mood.gentle ? 0.32f : 0.45f;
+    const float chance = mood.gentle ? 0.32F : 0.45F;
     if (place.pos != 0 && place.choices.unit() >= chance) return false;
 
     const auto tones = chord_tones_in_range(music, 64, 88);
@@ -122,8 +122,8 @@ bool improvise(MusicState& music, const Mood& mood, Place& place) {
     if (pos > last) pos = std::max(2 * last - pos, 0);
     music.melody_pos = static_cast<uint32_t>(pos);
 
-    const float touch = 0.9f + 0.002f * static_cast<float>(place.choices.below(100));
-    play_lead(music, tones[music.melody_pos], (place.pos == 0 ? 0.062f : 0.05f) * touch);
+    const float touch = 0.9F + 0.002F * static_cast<float>(place.choices.below(100));
+    play_lead(music, tones[music.melody_pos], (place.pos == 0 ? 0.062F : 0.05F) * touch);
     return true;
 }
 
@@ -133,7 +133,7 @@ bool add_ornament(MusicState& music, Place& place) {
     auto tones = chord_tones_in_range(music, music.lead_note - 5, music.lead_note + 5);
     tones.remove_if([&](int32_t note) { return note == music.lead_note; });
     if (tones.empty()) return false;
-    play_lead(music, tones[place.choices.below(static_cast<uint32_t>(tones.size()))], 0.034f);
+    play_lead(music, tones[place.choices.below(static_cast<uint32_t>(tones.size()))], 0.034F);
     return true;
 }
 
@@ -144,7 +144,7 @@ bool vary_lead(MusicState& music, const Mood& mood, Place& place, const Before& 
         music.lead_level = before.lead_level;
         return false;
     };
-    const int32_t note = note_of(music.lead_inc * sample_rate, 60);
+    const int32_t note = note_of(music.lead_inc * SAMPLE_RATE, 60);
 
     switch (place.section.variation) {
     case LeadVariation::Composed:
@@ -153,7 +153,7 @@ bool vary_lead(MusicState& music, const Mood& mood, Place& place, const Before& 
         if (!new_lead) return add_ornament(music, place);
         if (note <= 79) {
             music.lead_inc *= 2;
-            music.lead_level *= 0.85f;
+            music.lead_level *= 0.85F;
         }
         return true;
     case LeadVariation::Sparse:
@@ -161,7 +161,7 @@ bool vary_lead(MusicState& music, const Mood& mood, Place& place, const Before& 
     case LeadVariation::Harmony:
         if (!new_lead) return false;
         if (const auto below = chord_tones_in_range(music, note - 9, note - 1); !below.empty()) {
-            play_lead(music, below.back(), music.lead_level * 0.92f);
+            play_lead(music, below.back(), music.lead_level * 0.92F);
         }
         return true;
     case LeadVariation::Improvised:
@@ -178,23 +178,23 @@ void vary_drums(MusicState& music, const Mood& mood, const Place& place, const B
     case DrumMode::Hushed:
         music.snare_level = before.snare_level;
         music.kick_level = before.kick_level;
-        if (music.hat_level > before.hat_level) music.hat_level *= 0.4f;
+        if (music.hat_level > before.hat_level) music.hat_level *= 0.4F;
         return;
     case DrumMode::Composed:
         if (!mood.driving) break;
-        if (music.kick_level > before.kick_level) music.kick_level *= 0.7f;
-        if (music.snare_level > before.snare_level) music.snare_level *= 0.7f;
+        if (music.kick_level > before.kick_level) music.kick_level *= 0.7F;
+        if (music.snare_level > before.snare_level) music.snare_level *= 0.7F;
         break;
     case DrumMode::Full:
         if (!mood.driving && (place.pos == 0 || (!mood.gentle && place.pos == place.steps_per_bar / 2))) {
-            strike_kick(music, 120, mood.gentle ? 0.055f : 0.085f);
+            strike_kick(music, 120, mood.gentle ? 0.055F : 0.085F);
         }
-        if (place.off_beat() && music.hat_level <= before.hat_level) music.hat_level = 0.011f;
+        if (place.off_beat() && music.hat_level <= before.hat_level) music.hat_level = 0.011F;
         break;
     }
     if (place.section.fill && place.last_bar() && place.pos + 3 >= place.steps_per_bar) {
         const float rise = static_cast<float>(place.pos + 3 - place.steps_per_bar);
-        strike_snare(music, (rise * 0.012f + 0.024f) * (mood.gentle ? 0.6f : 1.0f));
+        strike_snare(music, (rise * 0.012F + 0.024F) * (mood.gentle ? 0.6F : 1.0F));
     }
 }
 
@@ -203,12 +203,12 @@ void add_counter_pluck(MusicState& music, const Place& place) {
     const auto tones = chord_tones_in_range(music, 57, 81);
     const size_t index = (place.pos / 2 + 2 * place.bar) % tones.size();
     const int32_t note = place.bar % 2 == 1 ? tones[tones.size() - 1 - index] : tones[index];
-    pluck_arp(music, note_hz(note), 0.034f, 0.996f);
+    pluck_arp(music, note_hz(note), 0.034F, 0.996F);
 }
 
 void treat_step(MusicState& music, const Mood& mood, Place& place, const Before& before, bool new_lead) {
     if (vary_lead(music, mood, place, before, new_lead)) {
-        music.lead_note = note_of(music.lead_inc * sample_rate, 60);
+        music.lead_note = note_of(music.lead_inc * SAMPLE_RATE, 60);
     }
     if (!place.section.bass_follow) {
         music.bass_inc = before.bass_inc;
@@ -221,7 +221,7 @@ void treat_step(MusicState& music, const Mood& mood, Place& place, const Before&
     if (music.section_index + 1 == music.sections.size()) {
         const float played = static_cast<float>(music.step_in_section) /
                              static_cast<float>(place.section.bars * place.steps_per_bar);
-        music.music_target *= 1 - 0.45f * played;
+        music.music_target *= 1 - 0.45F * played;
     }
 }
 
@@ -259,7 +259,7 @@ void sequencer_step(MusicState& music) {
     }
 
     mood.program(music, step);
-    const bool new_lead = music.lead_level > before.lead_level + 0.005f;
+    const bool new_lead = music.lead_level > before.lead_level + 0.005F;
     add_accents(music, mood, step, new_lead);
     if (place) treat_step(music, mood, *place, before, new_lead);
     music.lead_rise += music.lead_level - before.lead_level;

@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr uint32_t block_size = 128;
+constexpr uint32_t BLOCK_SIZE = 128;
 
 // With room behind the block, as most voices write whole fours.
-using Frames = std::array<float, block_size + 4>;
+using Frames = std::array<float, BLOCK_SIZE + 4>;
 
 // The music has two channels, the effects stand in the middle.
 struct Mix {
@@ -22,7 +22,7 @@ struct Mix {
     Frames effects{};
 };
 
-constexpr float per_sample(float hz) { return hz / synth::sample_rate; }
+constexpr float per_sample(float hz) { return hz / synth::SAMPLE_RATE; }
 
 void add(Frames& frames, uint32_t at, Lanes values) { (Lanes::load(&frames[at]) + values).store(&frames[at]); }
 
@@ -34,13 +34,13 @@ void add_first(Frames& frames, uint32_t at, Lanes values, uint32_t count) {
 
 // --- Waves of a phase from 0 to 1 ---
 
-Lanes triangle(Lanes phase) { return 1 - 4 * abs(phase - 0.5f); }
+Lanes triangle(Lanes phase) { return 1 - 4 * abs(phase - 0.5F); }
 Lanes saw(Lanes phase) { return 2 * phase - 1; }
 // Within 7e-6, and the same on every machine.
 Lanes sine(Lanes phase) {
-    const Lanes x = phase - 0.5f;
+    const Lanes x = phase - 0.5F;
     const Lanes xx = x * x;
-    return x * (xx - 0.25f) * (25.132169f + xx * (-64.792739f + xx * (66.238876f - xx * 32.609167f)));
+    return x * (xx - 0.25F) * (25.132169F + xx * (-64.792739F + xx * (66.238876F - xx * 32.609167F)));
 }
 
 // --- Values of four frames in a row ---
@@ -76,7 +76,7 @@ struct Fade {
 };
 
 // Ends a fade before its numbers get so small that they slow the processor down.
-float settled(float value) { return std::fabs(value) < 1e-9f ? 0 : value; }
+float settled(float value) { return std::fabs(value) < 1e-9F ? 0 : value; }
 
 // A phase whose step takes the same factor after every frame.
 struct Sweep {
@@ -130,7 +130,7 @@ void turn_ring(uint32_t& pos, uint32_t count, size_t size) {
 
 float next_of_string(PluckVoice& voice) {
     const float out = voice.line[voice.pos];
-    voice.line[voice.pos] = voice.decay * 0.5f * (out + voice.prev);
+    voice.line[voice.pos] = voice.decay * 0.5F * (out + voice.prev);
     voice.prev = out;
     if (++voice.pos == voice.period) voice.pos = 0;
     --voice.samples_left;
@@ -148,24 +148,24 @@ float swing(float& phase, float hz, uint32_t count) {
 }
 
 void add_lead(MusicState& music, Mix& mix) {
-    const float vibrato = 1 + 0.0032f * swing(music.vibrato_phase, 5.2f, mix.count);
-    if (music.lead_level <= 0.0002f) return;
+    const float vibrato = 1 + 0.0032F * swing(music.vibrato_phase, 5.2F, mix.count);
+    if (music.lead_level <= 0.0002F) return;
 
-    constexpr float radian = 0.15915494f;
+    constexpr float RADIAN = 0.15915494F;
     const float heard = music.lead_on ? 1 : 0;
     const float step = music.lead_inc * music.transpose * vibrato;
     Phase phase(music.lead_phase, step);
     Phase modulator(music.lead_mod_phase, 2 * step);
-    Fade index(music.lead_mod_index, 0.99935f);
-    Fade index_rise(music.lead_mod_rise, 0.99f);
+    Fade index(music.lead_mod_index, 0.99935F);
+    Fade index_rise(music.lead_mod_rise, 0.99F);
     Fade level(music.lead_level, music.lead_decay);
-    Fade level_rise(music.lead_rise, 0.99f);
+    Fade level_rise(music.lead_rise, 0.99F);
     in_fours(mix.count, [&](uint32_t i) {
-        const Lanes bend = radian * (index.now - index_rise.now) * sine(modulator.now);
-        const Lanes wave = 0.78f * sine(fraction(phase.now + bend + 1)) + 0.22f * triangle(phase.now);
+        const Lanes bend = RADIAN * (index.now - index_rise.now) * sine(modulator.now);
+        const Lanes wave = 0.78F * sine(fraction(phase.now + bend + 1)) + 0.22F * triangle(phase.now);
         const Lanes out = heard * (level.now - level_rise.now) * wave;
-        add(mix.left, i, 0.88f * out);
-        add(mix.right, i, 1.12f * out);
+        add(mix.left, i, 0.88F * out);
+        add(mix.right, i, 1.12F * out);
     }, phase, modulator, index, index_rise, level, level_rise);
 
     const uint32_t next = mix.count % 4;
@@ -181,8 +181,8 @@ void add_arp(MusicState& music, Mix& mix) {
     if (!music.arp_on) return;
     for (uint32_t i = 0; i < mix.count && music.arp.samples_left > 0; ++i) {
         const float out = next_of_string(music.arp);
-        mix.left[i] += 1.14f * out;
-        mix.right[i] += 0.84f * out;
+        mix.left[i] += 1.14F * out;
+        mix.right[i] += 0.84F * out;
     }
 }
 
@@ -195,21 +195,21 @@ void play_chord(std::array<float, 3>& phases, const std::array<float, 3>& incs, 
     in_fours(count, [&](uint32_t i) {
         const Lanes saws = saw(a.now) + saw(b.now) + saw(c.now);
         const Lanes triangles = triangle(a.now) + triangle(b.now) + triangle(c.now);
-        (Lanes::load(&levels[i]) * (0.35f * saws + 0.65f * triangles)).store(&out[i]);
+        (Lanes::load(&levels[i]) * (0.35F * saws + 0.65F * triangles)).store(&out[i]);
     }, a, b, c);
     phases = {a.now[count % 4], b.now[count % 4], c.now[count % 4]};
 }
 
 void add_pad(MusicState& music, Mix& mix) {
-    const float sweep = 0.055f + 0.065f * (0.5f + 0.5f * swing(music.pad_lfo_phase, 0.19f, mix.count));
+    const float sweep = 0.055F + 0.065F * (0.5F + 0.5F * swing(music.pad_lfo_phase, 0.19F, mix.count));
     Frames levels;
-    glide_level(music.pad_level, music.pad_target, 0.0008f, mix.count, levels);
-    if (std::max(music.pad_level, music.pad_target) <= 0.0002f) return;
+    glide_level(music.pad_level, music.pad_target, 0.0008F, mix.count, levels);
+    if (std::max(music.pad_level, music.pad_target) <= 0.0002F) return;
 
     // Two chords a little out of tune with each other, one for each ear.
     Frames left, right;
-    play_chord(music.pad_phase_a, music.pad_inc, music.transpose * 0.9968f, mix.count, levels, left);
-    play_chord(music.pad_phase_b, music.pad_inc, music.transpose * 1.0032f, mix.count, levels, right);
+    play_chord(music.pad_phase_a, music.pad_inc, music.transpose * 0.9968F, mix.count, levels, left);
+    play_chord(music.pad_phase_b, music.pad_inc, music.transpose * 1.0032F, mix.count, levels, right);
     low_pass(music.pad_filter_a, sweep, mix.count, left);
     low_pass(music.pad_filter_b, sweep, mix.count, right);
     if (!music.pad_on) return;
@@ -220,18 +220,18 @@ void add_pad(MusicState& music, Mix& mix) {
 }
 
 void add_bass(MusicState& music, Mix& mix) {
-    if (music.bass_level <= 0.0002f) return;
+    if (music.bass_level <= 0.0002F) return;
     Frames out;
     Phase phase(music.bass_phase, music.bass_inc * music.transpose);
     Fade level(music.bass_level, music.bass_decay);
     in_fours(mix.count, [&](uint32_t i) {
-        const Lanes wave = 0.82f * sine(phase.now) + 0.28f * triangle(fraction(2 * phase.now));
+        const Lanes wave = 0.82F * sine(phase.now) + 0.28F * triangle(fraction(2 * phase.now));
         (level.now * wave).store(&out[i]);
     }, phase, level);
     music.bass_phase = phase.now[mix.count % 4];
     music.bass_level = level.now[mix.count % 4];
 
-    low_pass(music.bass_filter, 0.14f, mix.count, out);
+    low_pass(music.bass_filter, 0.14F, mix.count, out);
     if (!music.bass_on) return;
     for (uint32_t i = 0; i < mix.count; i += 4) {
         add(mix.left, i, Lanes::load(&out[i]));
@@ -240,45 +240,45 @@ void add_bass(MusicState& music, Mix& mix) {
 }
 
 void add_kick(MusicState& music, Mix& mix) {
-    if (music.kick_level <= 0.0003f) return;
-    constexpr float lowest = 44;
+    if (music.kick_level <= 0.0003F) return;
+    constexpr float LOWEST = 44;
     const float heard = music.drums_on ? 1 : 0;
-    Sweep phase(music.kick_phase, per_sample(music.kick_freq), music.kick_freq > lowest ? 0.9982f : 1);
-    Fade level(music.kick_level, 0.9993f);
+    Sweep phase(music.kick_phase, per_sample(music.kick_freq), music.kick_freq > LOWEST ? 0.9982F : 1);
+    Fade level(music.kick_level, 0.9993F);
     in_fours(mix.count, [&](uint32_t i) {
-        phase.step.now = max(phase.step.now, per_sample(lowest));
+        phase.step.now = max(phase.step.now, per_sample(LOWEST));
         const Lanes out = heard * level.now * sine(phase.now);
         add(mix.left, i, out);
         add(mix.right, i, out);
     }, phase, level);
     music.kick_phase = phase.now[mix.count % 4];
-    music.kick_freq = std::max(phase.step.now[mix.count % 4] * synth::sample_rate, lowest);
+    music.kick_freq = std::max(phase.step.now[mix.count % 4] * synth::SAMPLE_RATE, LOWEST);
     music.kick_level = level.now[mix.count % 4];
 }
 
 // `edges`: the differences between neighbours in the noise, which leave out its low part.
 void add_snare(MusicState& music, Mix& mix, const Frames& edges) {
-    if (music.snare_level <= 0.0003f) return;
+    if (music.snare_level <= 0.0003F) return;
     const float heard = music.drums_on ? 1 : 0;
     Phase phase(music.snare_phase, per_sample(195));
-    Fade level(music.snare_level, 0.9988f);
+    Fade level(music.snare_level, 0.9988F);
     in_fours(mix.count, [&](uint32_t i) {
-        const Lanes out = heard * level.now * (0.55f * Lanes::load(&edges[i]) + 0.45f * sine(phase.now));
-        add(mix.left, i, 0.95f * out);
-        add(mix.right, i, 1.05f * out);
+        const Lanes out = heard * level.now * (0.55F * Lanes::load(&edges[i]) + 0.45F * sine(phase.now));
+        add(mix.left, i, 0.95F * out);
+        add(mix.right, i, 1.05F * out);
     }, phase, level);
     music.snare_phase = phase.now[mix.count % 4];
     music.snare_level = level.now[mix.count % 4];
 }
 
 void add_hat(MusicState& music, Mix& mix, const Frames& edges) {
-    if (music.hat_level <= 0.0002f) return;
-    const float heard = music.drums_on ? 0.65f : 0;
+    if (music.hat_level <= 0.0002F) return;
+    const float heard = music.drums_on ? 0.65F : 0;
     Fade level(music.hat_level, music.hat_decay);
     in_fours(mix.count, [&](uint32_t i) {
         const Lanes out = heard * level.now * Lanes::load(&edges[i]);
-        add(mix.left, i, 1.08f * out);
-        add(mix.right, i, 0.92f * out);
+        add(mix.left, i, 1.08F * out);
+        add(mix.right, i, 0.92F * out);
     }, level);
     music.hat_level = level.now[mix.count % 4];
 }
@@ -289,20 +289,20 @@ void add_echo(MusicState& music, Mix& mix) {
     read_ring(music.echo_right, music.echo_right_pos, mix.count, right.data());
     Frames left_damped = left;
     Frames right_damped = right;
-    low_pass(music.echo_left_damped, 0.36f, mix.count, left_damped);
-    low_pass(music.echo_right_damped, 0.36f, mix.count, right_damped);
+    low_pass(music.echo_left_damped, 0.36F, mix.count, left_damped);
+    low_pass(music.echo_right_damped, 0.36F, mix.count, right_damped);
 
     Frames levels;
-    glide_level(music.music_level, music.music_target, 0.00004f, mix.count, levels);
+    glide_level(music.music_level, music.music_target, 0.00004F, mix.count, levels);
     for (uint32_t i = 0; i < mix.count; i += 4) {
         const Lanes level = Lanes::load(&levels[i]);
         const Lanes dry_left = Lanes::load(&mix.left[i]);
         const Lanes dry_right = Lanes::load(&mix.right[i]);
-        (level * (dry_left + 0.28f * Lanes::load(&left[i]))).store(&mix.left[i]);
-        (level * (dry_right + 0.28f * Lanes::load(&right[i]))).store(&mix.right[i]);
+        (level * (dry_left + 0.28F * Lanes::load(&left[i]))).store(&mix.left[i]);
+        (level * (dry_right + 0.28F * Lanes::load(&right[i]))).store(&mix.right[i]);
         // Each side goes on in the other one.
-        (dry_left + 0.44f * Lanes::load(&right_damped[i])).store(&left[i]);
-        (dry_right + 0.44f * Lanes::load(&left_damped[i])).store(&right[i]);
+        (dry_left + 0.44F * Lanes::load(&right_damped[i])).store(&left[i]);
+        (dry_right + 0.44F * Lanes::load(&left_damped[i])).store(&right[i]);
     }
     write_ring(music.echo_left, music.echo_left_pos, mix.count, left.data());
     write_ring(music.echo_right, music.echo_right_pos, mix.count, right.data());
@@ -315,7 +315,7 @@ void add_music(Synth& synth, Mix& mix) {
     Frames noise;
     noise[0] = music.last_noise;
     read_ring(synth.noise_table, synth.music_noise_pos, mix.count, &noise[1]);
-    turn_ring(synth.music_noise_pos, mix.count, synth::noise_size);
+    turn_ring(synth.music_noise_pos, mix.count, synth::NOISE_SIZE);
     if (music.mood == MusicMood::Silence) return;
     music.last_noise = noise[mix.count];
     Frames edges;
@@ -356,7 +356,7 @@ void add_tone(ToneNote& note, Mix& mix, Wave wave) {
         add_first(mix.effects, span.start + i, amp.now * wave(phase.now), span.count - i);
     }, phase, amp);
     note.phase = phase.now[span.count % 4];
-    note.freq = phase.step.now[span.count % 4] * synth::sample_rate;
+    note.freq = phase.step.now[span.count % 4] * synth::SAMPLE_RATE;
     note.amp = amp.now[span.count % 4];
 }
 
@@ -372,11 +372,11 @@ void add_tone(ToneNote& note, Mix& mix) {
 // The next noise behind a filter.
 void filter_noise(const Synth& synth, uint32_t& pos, Biquad& filter, uint32_t count, Frames& out) {
     Biquad f = filter; // a copy of its own can stay in registers
-    std::array<float, block_size + 6> noise;
+    std::array<float, BLOCK_SIZE + 6> noise;
     noise[0] = f.x2;
     noise[1] = f.x1;
     read_ring(synth.noise_table, pos, count, &noise[2]);
-    turn_ring(pos, count, synth::noise_size);
+    turn_ring(pos, count, synth::NOISE_SIZE);
     for (uint32_t i = 0; i < count; i += 4) {
         const float* from = &noise[i];
         (f.b0 * Lanes::load(from + 2) + f.b1 * Lanes::load(from + 1) + f.b2 * Lanes::load(from)).store(&out[i]);
@@ -406,8 +406,8 @@ void add_burst(const Synth& synth, NoiseBurst& burst, Mix& mix) {
 
 // `part`: of the way to its target that the level goes at every frame.
 void add_bed(const Synth& synth, AmbienceBed& bed, Mix& mix, float part) {
-    constexpr float softest = 0.0002f;
-    if (bed.level <= softest && bed.target <= softest) {
+    constexpr float SOFTEST = 0.0002F;
+    if (bed.level <= SOFTEST && bed.target <= SOFTEST) {
         bed.level = bed.target;
         return;
     }
@@ -423,20 +423,20 @@ void add_effects(Synth& synth, Mix& mix) {
     }
     for (ToneNote& note : synth.tones) add_tone(note, mix);
     for (NoiseBurst& burst : synth.noise_bursts) add_burst(synth, burst, mix);
-    add_bed(synth, synth.bed_low, mix, 1.0f / 1764);
-    add_bed(synth, synth.bed_high, mix, 1.0f / 13230);
+    add_bed(synth, synth.bed_low, mix, 1.0F / 1764);
+    add_bed(synth, synth.bed_high, mix, 1.0F / 13230);
 }
 
 // --- Samples ---
 
 // A soft limit, then a hard one. What is not a number ends as 0 in the lower half.
 Lanes::Ints to_samples(Lanes x) {
-    const Lanes soft = x / (1 + 0.18f * abs(x));
-    return to_ints(32000 * min(0.98f, max(-0.98f, soft)));
+    const Lanes soft = x / (1 + 0.18F * abs(x));
+    return to_ints(32000 * min(0.98F, max(-0.98F, soft)));
 }
 
 void write_samples(const Mix& mix, int16_t* samples) {
-    std::array<Lanes::Ints, block_size / 4> frames;
+    std::array<Lanes::Ints, BLOCK_SIZE / 4> frames;
     for (uint32_t i = 0; i < mix.count; i += 4) {
         const Lanes effects = Lanes::load(&mix.effects[i]);
         const Lanes::Ints left = to_samples(Lanes::load(&mix.left[i]) + effects);
@@ -471,7 +471,7 @@ void Synth::render(int16_t* samples, uint32_t count) {
         return;
     }
     while (frames > 0) {
-        Mix mix{.count = std::min(frames, block_size)};
+        Mix mix{.count = std::min(frames, BLOCK_SIZE)};
         if (music_on) {
             if (music.mood != MusicMood::Silence) mix.count = run_clock(music, mix.count);
             add_music(*this, mix);

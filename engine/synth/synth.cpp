@@ -10,7 +10,7 @@
 namespace {
 
 struct Noise {
-    std::array<float, synth::noise_size> values;
+    std::array<float, synth::NOISE_SIZE> values;
     Random after{0xA0D105E312345678};
 
     Noise() {
@@ -24,22 +24,22 @@ const Noise& noise() {
 }
 
 // At least one; the longest possible for an endless time.
-uint32_t samples_in(float seconds) { return std::max(num::to_u32(std::round(seconds * synth::sample_rate)), 1u); }
+uint32_t samples_in(float seconds) { return std::max(num::to_u32(std::round(seconds * synth::SAMPLE_RATE)), 1u); }
 
 uint32_t delay_samples(float seconds) {
-    return num::to_u32(std::round(std::fmax(seconds, 0.0f) * synth::sample_rate));
+    return num::to_u32(std::round(std::fmax(seconds, 0.0F) * synth::SAMPLE_RATE));
 }
 
 // The factor that takes an amplitude from `volume` to 0.0005 in `samples` steps.
 float decay_over(uint32_t samples, float volume) {
-    return std::pow(0.0005f / std::max(volume, 0.0006f), 1.0f / static_cast<float>(samples));
+    return std::pow(0.0005F / std::max(volume, 0.0006F), 1.0F / static_cast<float>(samples));
 }
 
-bool is_heard(float volume, float seconds) { return volume > 0.0001f && seconds > 0.001f; }
+bool is_heard(float volume, float seconds) { return volume > 0.0001F && seconds > 0.001F; }
 
 Biquad make_filter(NoiseFilter kind, float freq, float q) {
-    const float w = 2 * std::numbers::pi_v<float> * std::fmin(std::fmax(freq, 20.0f), 19845.0f) / synth::sample_rate;
-    const float alpha = std::sin(w) / (2 * std::fmax(q, 0.1f));
+    const float w = 2 * std::numbers::pi_v<float> * std::fmin(std::fmax(freq, 20.0F), 19845.0F) / synth::SAMPLE_RATE;
+    const float alpha = std::sin(w) / (2 * std::fmax(q, 0.1F));
     const float c = std::cos(w);
     const float a0 = 1 + alpha;
 
@@ -66,9 +66,9 @@ Biquad make_filter(NoiseFilter kind, float freq, float q) {
 } // namespace
 
 Synth::Synth() : rng(noise().after), noise_table(noise().values) {
-    constexpr float flat = 0.70710678f; // the q without a resonance
-    bed_low.filter = make_filter(NoiseFilter::LowPass, 420, flat);
-    bed_high.filter = make_filter(NoiseFilter::HighPass, 1500, flat);
+    constexpr float FLAT = 0.70710678F; // the q without a resonance
+    bed_low.filter = make_filter(NoiseFilter::LowPass, 420, FLAT);
+    bed_high.filter = make_filter(NoiseFilter::HighPass, 1500, FLAT);
     bed_high.pos = 29400;
     synth::switch_mood(music, music.mood);
 }
@@ -96,7 +96,7 @@ void Synth::push_noise_burst(NoiseFilter kind, float freq, float q, float volume
     burst.samples_left = samples_in(seconds);
     burst.decay = decay_over(burst.samples_left, volume);
     burst.delay = delay_samples(delay);
-    burst.pos = rng.below(synth::noise_size);
+    burst.pos = rng.below(synth::NOISE_SIZE);
     noise_bursts.push(burst);
 }
 
@@ -109,8 +109,8 @@ void Synth::pluck(float freq, float amp, float decay) {
 ToneNote synth::make_tone(ToneWave wave, float f0, float f1, uint32_t samples, float volume, uint32_t delay) {
     ToneNote note;
     note.wave = wave;
-    note.freq = std::fmax(f0, 1.0f);
-    note.glide = std::pow(std::fmax(f1, 1.0f) / note.freq, 1.0f / static_cast<float>(samples));
+    note.freq = std::fmax(f0, 1.0F);
+    note.glide = std::pow(std::fmax(f1, 1.0F) / note.freq, 1.0F / static_cast<float>(samples));
     note.amp = volume;
     note.decay = decay_over(samples, volume);
     note.samples_left = samples;
@@ -121,12 +121,12 @@ ToneNote synth::make_tone(ToneWave wave, float f0, float f1, uint32_t samples, f
 void synth::excite_pluck(PluckVoice& voice, Random& rng, float freq, float amp, float decay) {
     voice.amp = amp;
     voice.prev = 0;
-    voice.decay = num::clamp(decay, 0.92f, 0.9985f);
-    voice.period = num::to_u32(std::round(sample_rate / std::fmin(std::fmax(freq, 55.0f), 2600.0f)));
+    voice.decay = num::clamp(decay, 0.92F, 0.9985F);
+    voice.period = num::to_u32(std::round(SAMPLE_RATE / std::fmin(std::fmax(freq, 55.0F), 2600.0F)));
     voice.pos = 0;
     float value = 0;
     for (uint32_t i = 0; i < voice.period; ++i) {
-        value += (2 * rng.unit() - 1 - value) * 0.42f;
+        value += (2 * rng.unit() - 1 - value) * 0.42F;
         voice.line[i] = value;
     }
     voice.samples_left = 48510;

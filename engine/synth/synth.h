@@ -16,8 +16,8 @@
 
 namespace synth {
 
-constexpr uint32_t sample_rate = 44100;
-constexpr uint32_t noise_size = 2 * sample_rate;
+constexpr uint32_t SAMPLE_RATE = 44100;
+constexpr uint32_t NOISE_SIZE = 2 * SAMPLE_RATE;
 
 } // namespace synth
 
@@ -68,7 +68,7 @@ struct PluckVoice {
     uint32_t period = 128; // the used length of the line
     uint32_t pos = 0;
     float prev = 0;
-    float decay = 0.996f;
+    float decay = 0.996F;
     float amp = 0;
     uint32_t samples_left = 0; // 0: idle
 };
@@ -133,12 +133,12 @@ struct MusicState {
     float music_target = 1;
     float transpose = 1; // factor on the pitches of lead, pad and bass
 
-    float lead_inc = 440.0f / synth::sample_rate;
+    float lead_inc = 440.0F / synth::SAMPLE_RATE;
     float lead_phase = 0;
     float lead_mod_phase = 0;
     float lead_mod_index = 0;
     float lead_level = 0;
-    float lead_decay = 0.99986f;
+    float lead_decay = 0.99986F;
     // What a new note's level and modulation still lack, so that it starts without a click.
     float lead_rise = 0;
     float lead_mod_rise = 0;
@@ -148,20 +148,20 @@ struct MusicState {
 
     PluckVoice arp;
 
-    std::array<float, 3> pad_inc{261.63f / synth::sample_rate, 329.63f / synth::sample_rate,
-                                 392.0f / synth::sample_rate};
+    std::array<float, 3> pad_inc{261.63F / synth::SAMPLE_RATE, 329.63F / synth::SAMPLE_RATE,
+                                 392.0F / synth::SAMPLE_RATE};
     std::array<float, 3> pad_phase_a{};
-    std::array<float, 3> pad_phase_b{0.17f, 0.43f, 0.71f};
+    std::array<float, 3> pad_phase_b{0.17F, 0.43F, 0.71F};
     float pad_level = 0;
-    float pad_target = 0.025f;
+    float pad_target = 0.025F;
     float pad_filter_a = 0;
     float pad_filter_b = 0;
     float pad_lfo_phase = 0;
 
-    float bass_inc = 110.0f / synth::sample_rate;
+    float bass_inc = 110.0F / synth::SAMPLE_RATE;
     float bass_phase = 0;
     float bass_level = 0;
-    float bass_decay = 0.99982f;
+    float bass_decay = 0.99982F;
     float bass_filter = 0;
 
     float kick_phase = 0;
@@ -170,7 +170,7 @@ struct MusicState {
     float snare_phase = 0;
     float snare_level = 0;
     float hat_level = 0;
-    float hat_decay = 0.9985f;
+    float hat_decay = 0.9985F;
     float last_noise = 0;
 
     std::array<float, 1861> echo_left{};
@@ -244,7 +244,7 @@ struct Synth {
 
     Random rng;
     // White noise in [-1, 1), the same for all; every noisy voice reads it at a place of its own.
-    std::span<const float, synth::noise_size> noise_table;
+    std::span<const float, synth::NOISE_SIZE> noise_table;
     uint32_t music_noise_pos = 0;
 };
 

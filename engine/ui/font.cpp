@@ -59,10 +59,10 @@ std::vector<ButtonGlyph> buttons_in(std::string_view words) {
 }
 
 std::vector<Tag> find_tags(std::string_view text) {
-    constexpr size_t longest = 14; // characters behind the opening bracket, the closing one included
+    constexpr size_t LONGEST = 14; // characters behind the opening bracket, the closing one included
     std::vector<Tag> tags;
     for (size_t open = text.find('['); open != text.npos;) {
-        const std::string_view ahead = text::first_chars(text.substr(open + 1), longest);
+        const std::string_view ahead = text::first_chars(text.substr(open + 1), LONGEST);
         const size_t size = ahead.find(']');
         size_t next = open + 1;
         if (size != ahead.npos) {
@@ -102,9 +102,9 @@ void record_tags(int x, int y, std::string_view text, int scale) {
 void draw_text(Canvas& canvas, int x, int y, std::string_view text, uint32_t colour, std::optional<uint32_t> outline,
                int scale) {
     // Far outside the frame the exact place shows nothing, but sums could overflow.
-    constexpr int far = 1 << 24;
-    x = num::clamp(x, -far, far);
-    y = num::clamp(y, -far, far);
+    constexpr int FAR = 1 << 24;
+    x = num::clamp(x, -FAR, FAR);
+    y = num::clamp(y, -FAR, FAR);
 
     if (text.contains('[')) record_tags(x, y, text, scale);
     ui::label_last_chip(x, y, x + text_width(text) * scale + 1);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t WAIT_FRAMES = 20;
 constexpr uint32_t START_FRAMES = 30;
-constexpr uint32_t SAMPLES = synth::sample_rate / 60 * 2; // a frame's sound, left and right
+constexpr uint32_t SAMPLES = synth::SAMPLE_RATE / 60 * 2; // a frame's sound, left and right
 
 // The frame with the texts that stand over it while it is played.
 Canvas capture_frame(Game& game, RenderContext& context) {

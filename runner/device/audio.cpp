@@ -65,7 +65,7 @@ struct Period {
 // The time in the period at which the clock has come near enough to what is written.
 std::chrono::duration<double> next_write(const Period& period) {
     const uint32_t ahead = period.frames - std::min(period.frames, MOST_FRAMES_AHEAD);
-    return std::chrono::duration<double>(static_cast<double>(ahead) / synth::sample_rate);
+    return std::chrono::duration<double>(static_cast<double>(ahead) / synth::SAMPLE_RATE);
 }
 
 void report(const Period& period, std::chrono::duration<double> elapsed) {

@@ -20,7 +20,7 @@ uint32_t steps_of(const MusicState& music) {
 }
 
 TEST(SynthMusic, PlansSongsOfThreeMinutes) {
-    for (uint8_t number = 0; number < mood_count; ++number) {
+    for (uint8_t number = 0; number < MOOD_COUNT; ++number) {
         SCOPED_TRACE(int{number});
         MusicState music = music_of(MusicMood{number});
         for (uint64_t song = 0; song < 20; ++song) {
@@ -28,7 +28,7 @@ TEST(SynthMusic, PlansSongsOfThreeMinutes) {
             synth::plan_song(music);
             const auto plan = music.sections;
             EXPECT_GE(plan.size(), 9u);
-            const float seconds = static_cast<float>(steps_of(music) * music.samples_per_step) / synth::sample_rate;
+            const float seconds = static_cast<float>(steps_of(music) * music.samples_per_step) / synth::SAMPLE_RATE;
             EXPECT_GE(seconds, 175);
             EXPECT_LE(seconds, 230);
 
@@ -45,7 +45,7 @@ TEST(SynthMusic, PlansSongsOfThreeMinutes) {
 
 // Two whole songs in every mood: the tables are read at every place, in every section and variation.
 TEST(SynthMusic, KeepsItsVoicesInRange) {
-    for (uint8_t number = 1; number < mood_count; ++number) {
+    for (uint8_t number = 1; number < MOOD_COUNT; ++number) {
         SCOPED_TRACE(int{number});
         MusicState music = music_of(MusicMood{number});
         music.arp_on = true;
@@ -53,13 +53,13 @@ TEST(SynthMusic, KeepsItsVoicesInRange) {
         while (music.songs_played < 2) {
             music.lead_level = music.bass_level = music.kick_level = music.snare_level = music.hat_level = 0;
             synth::next_step(music);
-            const float lead = music.lead_inc * synth::sample_rate;
+            const float lead = music.lead_inc * synth::SAMPLE_RATE;
             ASSERT_TRUE(lead > 100 && lead < 3000) << lead << " Hz in step " << music.step;
-            const float bass = music.bass_inc * synth::sample_rate;
+            const float bass = music.bass_inc * synth::SAMPLE_RATE;
             ASSERT_TRUE(bass > 25 && bass < 300) << bass << " Hz in step " << music.step;
             for (const float level : {music.lead_level, music.bass_level, music.kick_level, music.snare_level,
                                       music.hat_level, music.pad_target}) {
-                ASSERT_TRUE(level >= 0 && level < 0.15f) << level << " in step " << music.step;
+                ASSERT_TRUE(level >= 0 && level < 0.15F) << level << " in step " << music.step;
             }
             new_notes += music.lead_level > 0;
         }
@@ -69,7 +69,7 @@ TEST(SynthMusic, KeepsItsVoicesInRange) {
 
 // A level that jumps is heard as a click.
 TEST(SynthMusic, NoNoteOfATuneStartsAtOnce) {
-    for (uint8_t number = 1; number < mood_count; ++number) {
+    for (uint8_t number = 1; number < MOOD_COUNT; ++number) {
         MusicState music = music_of(MusicMood{number});
         for (int i = 0; i < 500; ++i) {
             const float heard = music.lead_level - music.lead_rise;
@@ -83,7 +83,7 @@ TEST(SynthMusic, ATuneRunsSmoothlyThroughTheStartsOfItsNotes) {
     Synth synth;
     synth::switch_mood(synth.music, MusicMood::Battle);
     synth.music.pad_on = synth.music.bass_on = synth.music.drums_on = false;
-    std::array<int16_t, 2 * synth::sample_rate> second;
+    std::array<int16_t, 2 * synth::SAMPLE_RATE> second;
     synth.render(second.data(), second.size());
     int sharpest = 0; // by how much the wave changes its course between two samples
     for (size_t i = 4; i < second.size(); i += 2) {
@@ -95,9 +95,9 @@ TEST(SynthMusic, ATuneRunsSmoothlyThroughTheStartsOfItsNotes) {
 
 TEST(SynthMusic, NoTunePlaysAMinorThirdOverAMajorChord) {
     const auto tone_of = [](float inc) { // 0 to 11
-        return static_cast<int>(std::lround(69 + 12 * std::log2(inc * synth::sample_rate / 440))) % 12;
+        return static_cast<int>(std::lround(69 + 12 * std::log2(inc * synth::SAMPLE_RATE / 440))) % 12;
     };
-    for (uint8_t number = 1; number < mood_count; ++number) {
+    for (uint8_t number = 1; number < MOOD_COUNT; ++number) {
         MusicState music = music_of(MusicMood{number});
         while (music.songs_played < 1) {
             music.lead_level = 0;

@@ -31,10 +31,10 @@ TEST(Synth, QueuesTonesThatCanBeHeard) {
         uint32_t samples; // 0: not queued
         float freq;
     } cases[] = {
-        {440, 880, 0.002f, 0.1f, 88, 440}, {440, 440, 1e9f, 0.1f, UINT32_MAX, 440},
-        {0, 100, 0.1f, 0.1f, 4410, 1},     {nan, nan, 0.1f, 0.1f, 4410, 1},
-        {440, 440, 0.001f, 0.1f, 0, 0},    {440, 440, 0.1f, 0.0001f, 0, 0},
-        {440, 440, nan, 0.1f, 0, 0},       {440, 440, 0.1f, nan, 0, 0},
+        {440, 880, 0.002F, 0.1F, 88, 440}, {440, 440, 1e9F, 0.1F, UINT32_MAX, 440},
+        {0, 100, 0.1F, 0.1F, 4410, 1},     {nan, nan, 0.1F, 0.1F, 4410, 1},
+        {440, 440, 0.001F, 0.1F, 0, 0},    {440, 440, 0.1F, 0.0001F, 0, 0},
+        {440, 440, nan, 0.1F, 0, 0},       {440, 440, 0.1F, nan, 0, 0},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(testing::Message() << row.f0 << " Hz, " << row.seconds << " s, volume " << row.volume);
@@ -48,23 +48,23 @@ TEST(Synth, QueuesTonesThatCanBeHeard) {
         if (row.samples > 10'000) continue;
         // It reaches the end frequency and a level of 0.0005 with its last sample.
         const float count = static_cast<float>(note.samples_left);
-        EXPECT_NEAR(note.freq * std::pow(note.glide, count), std::fmax(row.f1, 1.0f), 0.5f);
-        EXPECT_NEAR(note.amp * std::pow(note.decay, count), 0.0005f, 0.00001f);
+        EXPECT_NEAR(note.freq * std::pow(note.glide, count), std::fmax(row.f1, 1.0F), 0.5F);
+        EXPECT_NEAR(note.amp * std::pow(note.decay, count), 0.0005F, 0.00001F);
     }
 }
 
 TEST(Synth, FullQueuesDropTheirOldest) {
     Synth synth;
-    for (int i = 0; i < 25; ++i) synth.push_tone(ToneWave::Sine, 100 + static_cast<float>(i), 100, 0.1f, 0.1f);
+    for (int i = 0; i < 25; ++i) synth.push_tone(ToneWave::Sine, 100 + static_cast<float>(i), 100, 0.1F, 0.1F);
     EXPECT_EQ(synth.tones.size(), 24u);
     EXPECT_EQ(synth.tones[0].freq, 101);
     EXPECT_EQ(synth.tones.back().freq, 124);
 
     synth.muted = true;
-    synth.push_tone(ToneWave::Sine, 440, 440, 0.1f, 0.1f);
+    synth.push_tone(ToneWave::Sine, 440, 440, 0.1F, 0.1F);
     synth.push_note({});
-    synth.push_noise_burst(NoiseFilter::LowPass, 440, 1, 0.1f, 0.1f);
-    synth.pluck(440, 0.1f, 0.99f);
+    synth.push_noise_burst(NoiseFilter::LowPass, 440, 1, 0.1F, 0.1F);
+    synth.pluck(440, 0.1F, 0.99F);
     EXPECT_EQ(synth.tones.back().freq, 124);
     EXPECT_EQ(synth.noise_bursts.size(), 0u);
     EXPECT_EQ(synth.plucks[0].samples_left, 0u);
@@ -73,39 +73,39 @@ TEST(Synth, FullQueuesDropTheirOldest) {
 TEST(Synth, KeepsFiltersAndStringsInTheirRange) {
     const auto filter = [](NoiseFilter kind, float freq, float q) {
         Synth synth;
-        synth.push_noise_burst(kind, freq, q, 0.1f, 0.1f);
+        synth.push_noise_burst(kind, freq, q, 0.1F, 0.1F);
         const Biquad& f = synth.noise_bursts[0].filter;
         return std::array{f.b0, f.b1, f.b2, f.a1, f.a2};
     };
     EXPECT_EQ(filter(NoiseFilter::LowPass, 25'000, 1), filter(NoiseFilter::LowPass, 19'845, 1));
-    EXPECT_EQ(filter(NoiseFilter::HighPass, 5, 0), filter(NoiseFilter::HighPass, 20, 0.1f));
-    EXPECT_EQ(filter(NoiseFilter::BandPass, 900, nan), filter(NoiseFilter::BandPass, 900, 0.1f));
+    EXPECT_EQ(filter(NoiseFilter::HighPass, 5, 0), filter(NoiseFilter::HighPass, 20, 0.1F));
+    EXPECT_EQ(filter(NoiseFilter::BandPass, 900, nan), filter(NoiseFilter::BandPass, 900, 0.1F));
     const Synth fresh;
-    EXPECT_NEAR(fresh.bed_low.filter.a1, -1.915421f, 1e-6f);
-    EXPECT_NEAR(fresh.bed_high.filter.b0, 0.8596957f, 1e-6f);
+    EXPECT_NEAR(fresh.bed_low.filter.a1, -1.915421F, 1e-6F);
+    EXPECT_NEAR(fresh.bed_high.filter.b0, 0.8596957F, 1e-6F);
 
     Synth synth;
-    synth.pluck(20, 0.1f, 0.999f);
-    synth.pluck(5000, 0.1f, 0.5f);
+    synth.pluck(20, 0.1F, 0.999F);
+    synth.pluck(5000, 0.1F, 0.5F);
     EXPECT_EQ(synth.plucks[0].period, 802u);
-    EXPECT_EQ(synth.plucks[0].decay, 0.9985f);
+    EXPECT_EQ(synth.plucks[0].decay, 0.9985F);
     EXPECT_EQ(synth.plucks[1].period, 17u);
-    EXPECT_EQ(synth.plucks[1].decay, 0.92f);
-    synth.pluck(440, 0.1f, 0.99f);
-    synth.pluck(441, 0.1f, 0.99f);
+    EXPECT_EQ(synth.plucks[1].decay, 0.92F);
+    synth.pluck(440, 0.1F, 0.99F);
+    synth.pluck(441, 0.1F, 0.99F);
     EXPECT_EQ(synth.plucks[0].period, 100u); // the fourth takes the first string again
 }
 
 TEST(Synth, SendsTheAppsCommandsToTheSideThatSounds) {
     Synth app, sounding;
-    for (int i = 0; i < 10; ++i) sounding.push_tone(ToneWave::Sine, 200 + static_cast<float>(i), 100, 0.1f, 0.1f);
-    for (int i = 0; i < 20; ++i) app.push_tone(ToneWave::Sine, 300 + static_cast<float>(i), 100, 0.1f, 0.1f);
-    app.pluck(441, 0.1f, 0.99f);
+    for (int i = 0; i < 10; ++i) sounding.push_tone(ToneWave::Sine, 200 + static_cast<float>(i), 100, 0.1F, 0.1F);
+    for (int i = 0; i < 20; ++i) app.push_tone(ToneWave::Sine, 300 + static_cast<float>(i), 100, 0.1F, 0.1F);
+    app.pluck(441, 0.1F, 0.99F);
     app.arrow_cooldown = 300;
     app.reseed_request = 7;
     app.play_game_music(MusicMood::Waltz);
-    sounding.bed_low.level = 0.1f;
-    app.bed_low.target = 0.2f;
+    sounding.bed_low.level = 0.1F;
+    app.bed_low.target = 0.2F;
     app.music_on = false;
     synth::send_commands(app, sounding, 256);
 
@@ -118,7 +118,7 @@ TEST(Synth, SendsTheAppsCommandsToTheSideThatSounds) {
     EXPECT_EQ(app.plucks[0].samples_left, 0u);
     EXPECT_EQ(app.arrow_cooldown, 44u);
     EXPECT_EQ(sounding.bed_low.level, 0);
-    EXPECT_EQ(sounding.bed_low.target, 0.2f);
+    EXPECT_EQ(sounding.bed_low.target, 0.2F);
     EXPECT_FALSE(sounding.music_on);
     EXPECT_EQ(sounding.music.mood, MusicMood::Waltz);
     EXPECT_EQ(sounding.music.song_seed, split_mix(7));
@@ -136,7 +136,7 @@ TEST(SynthRender, LimitsSoftlyThenHard) {
     const struct {
         float amp;
         int16_t sample;
-    } cases[] = {{0.1f, 3143}, {1, 27118}, {100, 31360}, {-100, -31360}, {nan, 0}};
+    } cases[] = {{0.1F, 3143}, {1, 27118}, {100, 31360}, {-100, -31360}, {nan, 0}};
     for (const auto& row : cases) {
         Synth synth = silent_synth();
         synth.push_note({.amp = row.amp, .samples_left = 9, .wave = ToneWave::Square});
@@ -146,8 +146,8 @@ TEST(SynthRender, LimitsSoftlyThenHard) {
 
 TEST(SynthRender, PlaysANoteForItsExactTime) {
     Synth synth = silent_synth();
-    synth.push_note({.amp = 0.5f, .samples_left = 301, .delay = 999, .wave = ToneWave::Square});
-    synth.push_tone_at(ToneWave::Saw, 100, 100, 0.1f, 0.1f, 0.5f);
+    synth.push_note({.amp = 0.5F, .samples_left = 301, .delay = 999, .wave = ToneWave::Square});
+    synth.push_tone_at(ToneWave::Saw, 100, 100, 0.1F, 0.1F, 0.5F);
     const std::vector<int16_t> samples = render(synth, 22'051);
     for (uint32_t i = 0; i < 22'050; ++i) ASSERT_EQ(samples[2 * i] != 0, i >= 999 && i < 1300) << i;
     EXPECT_LT(samples[2 * 22'050], 0); // a saw begins at its lowest
@@ -185,8 +185,8 @@ TEST(SynthRender, SoundsTheSameInPiecesOfAnySize) {
         synth->music.arp_on = true;
         synth->sfx_slash(true);
         synth->sfx_jingle(true);
-        synth->pluck(300, 0.1f, 0.99f);
-        synth->bed_high.level = synth->bed_high.target = 0.05f;
+        synth->pluck(300, 0.1F, 0.99F);
+        synth->bed_high.level = synth->bed_high.target = 0.05F;
     }
     constexpr uint32_t frames = 22'050;
     const std::vector<int16_t> expected = render(whole, frames);

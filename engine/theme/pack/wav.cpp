@@ -22,8 +22,8 @@ struct WavHeader {
     uint32_t format_size = 16;
     uint16_t encoding = 1; // PCM
     uint16_t channels = 2;
-    uint32_t sample_rate = synth::sample_rate;
-    uint32_t bytes_per_second = 4 * synth::sample_rate;
+    uint32_t SAMPLE_RATE = synth::SAMPLE_RATE;
+    uint32_t bytes_per_second = 4 * synth::SAMPLE_RATE;
     uint16_t bytes_per_frame = 4;
     uint16_t bits_per_sample = 16;
     Tag data = {'d', 'a', 't', 'a'};
