@@ -191,8 +191,8 @@ constexpr void (*SCENERY[])(RenderContext& context) = {
     [](RenderContext& context) { kit::draw_cable(context, CLOTHES_LINE, colour::rgb(40, 40, 46)); },
     [](RenderContext& context) { kit::draw_bunting(context, CLOTHES_LINE, CLOTHS, 0.4F); },
     [](RenderContext& context) { kit::draw_laundry_line(context, CLOTHES_LINE, CLOTHS, 0.4F, 0.5F); },
-    [](RenderContext& context) { paint_cloth(context, ClothShape::flag); },
-    [](RenderContext& context) { paint_cloth(context, ClothShape::pointed_hem); },
+    [](RenderContext& context) { paint_cloth(context, ClothShape::Flag); },
+    [](RenderContext& context) { paint_cloth(context, ClothShape::PointedHem); },
     [](RenderContext& context) {
         SampleCount samples;
         kit::draw_marquee_bulbs(context, samples,

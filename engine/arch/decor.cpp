@@ -114,14 +114,14 @@ void dress_ruin(Decorator& decorator, const Spot& spot) {
 }
 
 void dress_anchors(Decorator& decorator, const std::vector<DecorAnchor>& anchors) {
-    constexpr auto DRESS = table_by_kind<AnchorKind::ruin, void (*)(Decorator&, const Spot&)>({
-        {AnchorKind::entrance, dress_entrance},
-        {AnchorKind::window, dress_window},
-        {AnchorKind::wall_corner, dress_wall_corner},
-        {AnchorKind::gate, dress_gate},
-        {AnchorKind::mooring, dress_mooring},
-        {AnchorKind::tower_base, dress_tower_base},
-        {AnchorKind::ruin, dress_ruin},
+    constexpr auto DRESS = table_by_kind<AnchorKind::Ruin, void (*)(Decorator&, const Spot&)>({
+        {AnchorKind::Entrance, dress_entrance},
+        {AnchorKind::Window, dress_window},
+        {AnchorKind::WallCorner, dress_wall_corner},
+        {AnchorKind::Gate, dress_gate},
+        {AnchorKind::Mooring, dress_mooring},
+        {AnchorKind::TowerBase, dress_tower_base},
+        {AnchorKind::Ruin, dress_ruin},
     });
     for (const DecorAnchor& anchor : anchors) {
         if (decorator.is_full()) return;
@@ -152,18 +152,18 @@ struct Ground {
 
 void place_market_tile(Decorator& decorator, MarketTile tile, int accent, Vec2 at) {
     switch (tile) {
-    case MarketTile::stall:
+    case MarketTile::Stall:
         if (decorator.place({PropKind::market_stall, 2.0F, 1.1F, 1.95F, accent, SOLID}, 0.68F, at)) {
             decorator.place_all(BESIDE_STALL, at);
         }
         break;
-    case MarketTile::crates:
+    case MarketTile::Crates:
         if (decorator.place({PropKind::crates, 0.9F, 0.9F, 0.85F, {164, 118, 76}, SOLID}, 0.42F, at)) {
             decorator.place_all(BESIDE_CRATES, at);
         }
         break;
-    case MarketTile::bench: decorator.place({PropKind::bench, 1.6F, 0.5F, 0.7F, 9}, 0.45F, at); break;
-    case MarketTile::well: decorator.place({PropKind::well, 1.5F, 1.5F, 1.8F, 7, SOLID}, 0.72F, at); break;
+    case MarketTile::Bench: decorator.place({PropKind::bench, 1.6F, 0.5F, 0.7F, 9}, 0.45F, at); break;
+    case MarketTile::Well: decorator.place({PropKind::well, 1.5F, 1.5F, 1.8F, 7, SOLID}, 0.72F, at); break;
     default: break;
     }
 }

@@ -10,15 +10,15 @@ namespace {
 
 std::optional<BoxTag> tag_of(const CartProp& prop) {
     switch (prop.kind) {
-    case PropKind::pond: return BoxTag::water;
-    case PropKind::bridge: return BoxTag::bridge;
-    case PropKind::arch: return BoxTag::gate;
-    case PropKind::doorway: return BoxTag::doorway;
+    case PropKind::pond: return BoxTag::Water;
+    case PropKind::bridge: return BoxTag::Bridge;
+    case PropKind::arch: return BoxTag::Gate;
+    case PropKind::doorway: return BoxTag::Doorway;
     default: break;
     }
     if (!prop.solid) return std::nullopt;
-    if (prop.kind == PropKind::house || prop.kind == PropKind::tower) return BoxTag::building;
-    return prop.kind == PropKind::wall ? BoxTag::wall : BoxTag::thing;
+    if (prop.kind == PropKind::house || prop.kind == PropKind::tower) return BoxTag::Building;
+    return prop.kind == PropKind::wall ? BoxTag::Wall : BoxTag::Thing;
 }
 
 } // namespace
@@ -77,7 +77,7 @@ std::optional<Crossing> cross_segments(Vec2 a, Vec2 b, Vec2 c, Vec2 d) {
 void build_mountains(Site& site) {
     for (const Mountain& mountain : site.plan.mountains) {
         const auto& [id, x, y, w, d, h, snow, color] = mountain;
-        site.index.insert(x, y, 0.44F * w, 0.44F * d, BoxTag::wall);
+        site.index.insert(x, y, 0.44F * w, 0.44F * d, BoxTag::Wall);
         CartProp prop = solid_prop(PropKind::mountain, x, y, {w, d, h}, color.value_or(hex(0x807C76)));
         prop.covered = snow;
         site.props.push_back(prop);
@@ -89,7 +89,7 @@ void build_mountains(Site& site) {
             const float pine_x = x - 0.38F * w + 0.76F * w * across;
             const float pine_y = y + 0.46F * d + 0.2F + 1.2F * beyond;
             if (!site.is_clear(pine_x, pine_y, 0.9F, 0.8F)) continue;
-            site.index.insert(pine_x, pine_y, 0.65F, 0.65F, BoxTag::thing);
+            site.index.insert(pine_x, pine_y, 0.65F, 0.65F, BoxTag::Thing);
             const float height = 0.85F + 0.4F * random.unit();
             site.props.push_back(
                 solid_prop(PropKind::pine, pine_x, pine_y, {1.1F, 1.1F, height}, site.palette[15]));
@@ -111,7 +111,7 @@ void build_hills_and_fields(Site& site) {
         const float x = field.x + field.w / 2 + 0.9F;
         const float y = field.y + field.d / 4;
         if (!site.is_clear(x, y, 0.8F, 0.7F)) continue;
-        site.index.insert(x, y, 0.45F, 0.45F, BoxTag::thing);
+        site.index.insert(x, y, 0.45F, 0.45F, BoxTag::Thing);
         site.props.push_back(town_prop(PropKind::sack, x, y, {0.6F, 0.6F, 0.75F}, hex(0xCEB88C)));
     }
 }

@@ -14,9 +14,9 @@ namespace {
 // Takes the ground, puts the thing there and marks its entrance.
 void build_special(Site& site, const PlanBuilding& building, CartProp prop, float entrance) {
     prop.solid = true;
-    site.index.insert(prop.x, prop.y, 0.48F * prop.w, 0.48F * prop.d, BoxTag::building);
+    site.index.insert(prop.x, prop.y, 0.48F * prop.w, 0.48F * prop.d, BoxTag::Building);
     site.anchors.push_back({building.id + "_ent", {prop.x, prop.y + entrance * prop.d}, {0, 1}, building.condition,
-                            AnchorKind::entrance, building.purpose});
+                            AnchorKind::Entrance, building.purpose});
     site.props.push_back(prop);
     if (!building.enterable) return;
     const RoomKind room = building.room.value_or(usual_room(building.purpose));
@@ -51,13 +51,13 @@ void build_lodge(Site& site, const PlanBuilding& lodge) {
     const float tent_x = lodge.x + 2.8F;
     const float tent_y = lodge.y - 0.8F;
     if (!obstacles.blocks_box(tent_x, tent_y, 1.3F, 1.1F)) {
-        site.index.insert(tent_x, tent_y, 1, 0.9F, BoxTag::building);
+        site.index.insert(tent_x, tent_y, 1, 0.9F, BoxTag::Building);
         site.props.push_back(solid_prop(PropKind::tent, tent_x, tent_y, {2, 1.8F, 1.65F}, hex(0x9C8A6C)));
     }
     const float fire_x = lodge.x + 0.6F;
     const float fire_y = lodge.y + lodge.d / 2 + 1.5F;
     if (!obstacles.blocks_box(fire_x, fire_y, 0.9F, 0.9F)) {
-        site.index.insert(fire_x, fire_y, 0.55F, 0.55F, BoxTag::thing);
+        site.index.insert(fire_x, fire_y, 0.55F, 0.55F, BoxTag::Thing);
         site.props.push_back(
             solid_prop(PropKind::firewood, fire_x, fire_y, {0.85F, 0.85F, 0.55F}, hex(0x7A5230)));
         CartProp smoke = town_prop(PropKind::smoke, fire_x, fire_y, {0.55F, 0.55F, 0.85F}, hex(0xE0DAD0));

@@ -107,7 +107,7 @@ void add_bath(Site& site, const BuildingMass& mass) {
     }};
     for (const Vec2 at : spots) {
         if (site.obstacles.blocks_box(at.x, at.y, 1.7F, 1.3F) || site.index.overlaps(at.x, at.y, 1.7F, 1.3F)) continue;
-        site.index.insert(at.x, at.y, 1.7F, 1.3F, BoxTag::thing);
+        site.index.insert(at.x, at.y, 1.7F, 1.3F, BoxTag::Thing);
         site.props.push_back(town_prop(PropKind::bath_pool, at.x, at.y, {3.4F, 2.6F, 0.45F}, hex(0x5CA8AE)));
         CartProp steam = town_prop(PropKind::smoke, at.x, at.y, {0.7F, 0.7F, 0.9F}, hex(0xEEF2F4));
         steam.z = 0.6F;
@@ -160,7 +160,7 @@ void add_doorway(Site& site, const Entrance& entrance) {
     const size_t number = site.records.size();
     if (number == ACCENTS.size()) return;
     const Vec2 at = entrance.at;
-    site.index.insert(at.x, at.y, 1.1F, 1.1F, BoxTag::doorway);
+    site.index.insert(at.x, at.y, 1.1F, 1.1F, BoxTag::Doorway);
     CartProp door = town_prop(PropKind::doorway, at.x, at.y, {1.5F, 0.5F, 2.1F}, hex(0xEEC056));
     door.room = static_cast<uint32_t>(number);
     site.props.push_back(door);
@@ -169,19 +169,19 @@ void add_doorway(Site& site, const Entrance& entrance) {
 }
 
 void emit_mass(Site& site, const BuildingMass& mass) {
-    site.index.insert(mass.x, mass.y, mass.w / 2, mass.d / 2, BoxTag::building);
+    site.index.insert(mass.x, mass.y, mass.w / 2, mass.d / 2, BoxTag::Building);
     site.props.push_back(mass_prop(site, mass));
     if (mass.supports) add_stairs(site, mass);
     if (mass.tower) {
-        add_anchor(site, mass, "_tower_base", {mass.x, mass.y + mass.d / 2}, {0, 1}, AnchorKind::tower_base);
+        add_anchor(site, mass, "_tower_base", {mass.x, mass.y + mass.d / 2}, {0, 1}, AnchorKind::TowerBase);
     }
     add_roof_things(site, mass);
     add_purpose_things(site, mass);
     if (!mass.tower) {
         const float door = mass.door.value_or(0.5F);
         const Vec2 front = front_direction(mass);
-        add_anchor(site, mass, "_ent", on_front(mass, door), front, AnchorKind::entrance);
-        add_anchor(site, mass, "_win", on_front(mass, door > 0.5F ? 0.24F : 0.76F), front, AnchorKind::window);
+        add_anchor(site, mass, "_ent", on_front(mass, door), front, AnchorKind::Entrance);
+        add_anchor(site, mass, "_win", on_front(mass, door > 0.5F ? 0.24F : 0.76F), front, AnchorKind::Window);
     }
     if (mass.doorway) {
         add_doorway(site, {*mass.doorway,
@@ -189,7 +189,7 @@ void emit_mass(Site& site, const BuildingMass& mass) {
                            mass.awning});
     }
     if (mass.condition == Condition::ruined) {
-        add_anchor(site, mass, "_ruin", {mass.x + 0.35F * mass.w, mass.y + mass.d / 2}, {0, 1}, AnchorKind::ruin);
+        add_anchor(site, mass, "_ruin", {mass.x + 0.35F * mass.w, mass.y + mass.d / 2}, {0, 1}, AnchorKind::Ruin);
     }
 }
 

@@ -20,7 +20,7 @@ PropKind pick_tree(std::string_view species, Random& random) {
 }
 
 void plant_bush(Site& site, float x, float y, Random& random) {
-    site.index.insert(x, y, 0.72F, 0.72F, BoxTag::thing);
+    site.index.insert(x, y, 0.72F, 0.72F, BoxTag::Thing);
     const float w = 1.1F + 0.4F * random.unit();
     const float d = 1.1F + 0.4F * random.unit();
     const float h = 0.75F + 0.3F * random.unit();
@@ -51,7 +51,7 @@ void plant_undergrowth(Site& site, float x, float y, Random& random) {
 
 void plant_tree(Site& site, std::string_view species, float x, float y, Random& random) {
     const PropKind kind = pick_tree(species, random);
-    site.index.insert(x, y, 0.88F, 0.88F, BoxTag::thing);
+    site.index.insert(x, y, 0.88F, 0.88F, BoxTag::Thing);
     const float h = 0.88F + 0.4F * random.unit();
     site.props.push_back(solid_prop(kind, x, y, {1.2F, 1.2F, h}, GREENS[random.below(4)]));
     plant_undergrowth(site, x, y, random);

@@ -82,7 +82,7 @@ void build_piece(Site& site, const TownWall& wall, const WallLook& look, Vec2 a,
     const Vec2 center = mix(a, b, 0.5F);
     const float w = std::fmax(std::fabs(b.x - a.x), wall.thickness);
     const float d = std::fmax(std::fabs(b.y - a.y), wall.thickness);
-    site.index.insert(center.x, center.y, w / 2, d / 2, BoxTag::wall);
+    site.index.insert(center.x, center.y, w / 2, d / 2, BoxTag::Wall);
     CartProp prop = wall_prop(wall, look, solid_prop(PropKind::wall, center.x, center.y, {w, d, wall.h}, {}));
     prop.battlements = wall.battlements;
     site.props.push_back(prop);
@@ -118,7 +118,7 @@ void build_gate(Site& site, const TownWall& wall, const WallLook& look, Vec2 at,
     const float length = num::clamp(opening, 2.2F, 3.6F);
     const float w = along_x ? length : wall.thickness;
     const float d = along_x ? wall.thickness : length;
-    site.index.insert(at.x, at.y, w / 2, d / 2, BoxTag::gate);
+    site.index.insert(at.x, at.y, w / 2, d / 2, BoxTag::Gate);
     const float h = num::clamp(wall.h, 2.0F, 3.2F);
     site.props.push_back(wall_prop(wall, look, town_prop(PropKind::arch, at.x, at.y, {w, d, h}, {})));
     // Beside the path and before the wall.
@@ -127,7 +127,7 @@ void build_gate(Site& site, const TownWall& wall, const WallLook& look, Vec2 at,
     for (const float side : {-1.0F, 1.0F}) {
         site.anchors.push_back({name + (side < 0 ? "_l" : "_r"),
                                 at + axis * (side * (opening / 2 + 0.35F)) + out * (wall.thickness / 2), out,
-                                wall.condition, AnchorKind::gate, BuildingPurpose::gatehouse});
+                                wall.condition, AnchorKind::Gate, BuildingPurpose::gatehouse});
     }
 }
 
@@ -196,13 +196,13 @@ void build_segment(Site& site, const TownWall& wall, const WallLook& look, size_
         if (!is_on_path(site.plan, corner, pillar.w / 2)) site.props.push_back(pillar); // else it blocks the gate
         const Vec2 out = out_of_corner(corner - wall.points[number - 1], along);
         site.anchors.push_back({text::format("{}_corner_{}", wall.id, number), corner + out * (half + 0.25F), out,
-                                wall.condition, AnchorKind::wall_corner, BuildingPurpose::manor});
+                                wall.condition, AnchorKind::WallCorner, BuildingPurpose::manor});
     }
     if (wall.condition == Condition::ruined) {
         const Vec2 out = runs_along_x(b - a) ? Vec2{0, 1} : Vec2{1, 0};
         const float aside = is_slanted(wall, b - a) ? half + STAIR / 2 : half;
         site.anchors.push_back({text::format("{}_ruin_{}", wall.id, number), mix(a, b, 0.5F) + out * aside, out,
-                                Condition::ruined, AnchorKind::ruin, BuildingPurpose::manor});
+                                Condition::ruined, AnchorKind::Ruin, BuildingPurpose::manor});
     }
 }
 
@@ -245,7 +245,7 @@ void build_low_walls(Site& site, const Courtyard& yard) {
     for (const float side : {-1.0F, 1.0F}) {
         const float x = yard.x + side * (yard.w / 2 - w / 2);
         if (site.obstacles.blocks_box(x, y, w / 2, 0.45F)) continue;
-        site.index.insert(x, y, w / 2, 0.35F, BoxTag::wall);
+        site.index.insert(x, y, w / 2, 0.35F, BoxTag::Wall);
         CartProp wall = solid_prop(PropKind::wall, x, y, {w, 0.65F, 0.9F}, site.palette[7]);
         wall.material = MaterialKind::stone;
         wall.condition = prop_condition(yard.condition);
@@ -271,7 +271,7 @@ void build_centerpiece(Site& site, const Courtyard& yard) {
     if (yard.centerpiece == "none" || site.obstacles.blocks_box(yard.x, yard.y, 1.3F, 1.3F)) return;
     const auto* piece = std::ranges::find(CENTERPIECES, yard.centerpiece, &Centerpiece::word);
     if (piece == CENTERPIECES.end()) piece = &CENTERPIECES.back();
-    site.index.insert(yard.x, yard.y, piece->half.x, piece->half.y, BoxTag::thing);
+    site.index.insert(yard.x, yard.y, piece->half.x, piece->half.y, BoxTag::Thing);
     site.props.push_back(solid_prop(piece->kind, yard.x, yard.y, piece->size, site.palette[piece->slot]));
 }
 
@@ -310,17 +310,17 @@ void place_wall_feature(Site& site, FacadeTile tile, bool along_x, Condition con
         return prop;
     };
     switch (tile) {
-    case FacadeTile::corner:
-    case FacadeTile::pier:
+    case FacadeTile::Corner:
+    case FacadeTile::Pier:
         return place(solid_prop(PropKind::pillar, x, y, {0.92F, 0.92F, 2.75F}, site.palette[7]), 0.96F, 0.96F,
-                     BoxTag::wall);
-    case FacadeTile::wall:
-    case FacadeTile::wall_alt: return place(stretch(PropKind::wall, 2.35F), w, d, BoxTag::wall);
-    case FacadeTile::arch:
-    case FacadeTile::door: return place(stretch(PropKind::arch, 2.15F), w, d, BoxTag::gate);
-    case FacadeTile::gap:
+                     BoxTag::Wall);
+    case FacadeTile::Wall:
+    case FacadeTile::WallAlt: return place(stretch(PropKind::wall, 2.35F), w, d, BoxTag::Wall);
+    case FacadeTile::Arch:
+    case FacadeTile::Door: return place(stretch(PropKind::arch, 2.15F), w, d, BoxTag::Gate);
+    case FacadeTile::Gap:
         site.anchors.push_back({name + "_ruingap", {x, y}, along_x ? Vec2{0, 1} : Vec2{1, 0}, Condition::ruined,
-                                AnchorKind::ruin, BuildingPurpose::temple});
+                                AnchorKind::Ruin, BuildingPurpose::temple});
         return;
     }
 }

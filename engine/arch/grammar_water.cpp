@@ -285,7 +285,7 @@ void build_bridges(Site& site, const Bed& bed) {
         if (has_own_bridge(site, ford.at)) continue;
         CartProp bridge = bridge_over(site, ford);
         const Vec2 free = ford.water_along_y ? Vec2{ford.landing, 0} : Vec2{0, ford.landing};
-        site.index.insert(bridge.x, bridge.y, bridge.w / 2 + free.x, bridge.d / 2 + free.y, BoxTag::bridge);
+        site.index.insert(bridge.x, bridge.y, bridge.w / 2 + free.x, bridge.d / 2 + free.y, BoxTag::Bridge);
         bridge.material = count % 2 == 0 ? MaterialKind::stone : MaterialKind::planks;
         bridge.covered = count == 0 && site.plan.style == ArchStyle::harbor;
         site.props.push_back(bridge);
@@ -309,7 +309,7 @@ void build_quays(Site& site, const Waterway& water, const Pond& pond) {
                                     {center.x - 0.42F * w + along, center.y + side * (d / 2 + 0.55F)},
                                     {0, side},
                                     Condition::intact,
-                                    AnchorKind::mooring,
+                                    AnchorKind::Mooring,
                                     BuildingPurpose::storehouse});
         }
     }
@@ -335,7 +335,7 @@ void build_pond_boats(Site& site, const Waterway& water, const Pond& pond, const
 
 void build_pond(Site& site, const Waterway& water, RGB color, const Bed& bed) {
     const Pond pond = pond_of(water);
-    site.index.insert(pond.center.x, pond.center.y, pond.w / 2, pond.d / 2, BoxTag::water);
+    site.index.insert(pond.center.x, pond.center.y, pond.w / 2, pond.d / 2, BoxTag::Water);
     site.props.push_back(pond_prop(water, color));
     if (water.quay) {
         build_quays(site, water, pond);
@@ -351,7 +351,7 @@ void take_ground(Site& site, Vec2 a, Vec2 b, float half) {
         const Vec2 from = mix(a, b, static_cast<float>(i) / static_cast<float>(count));
         const Vec2 to = mix(a, b, static_cast<float>(i + 1) / static_cast<float>(count));
         site.index.insert({std::fmin(from.x, to.x) - half, std::fmin(from.y, to.y) - half,
-                           std::fmax(from.x, to.x) + half, std::fmax(from.y, to.y) + half}, BoxTag::water);
+                           std::fmax(from.x, to.x) + half, std::fmax(from.y, to.y) + half}, BoxTag::Water);
     }
 }
 

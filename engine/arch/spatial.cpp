@@ -101,7 +101,7 @@ bool try_place(DecorContext& context, const CartProp& prop, float r) {
     }
     if (context.obstacles.blocks_disc(x, y, r) || context.index.overlaps(x, y, r, r)) return false;
     const float taken = std::fmax(r, 0.32F);
-    context.index.insert(x, y, taken, taken, BoxTag::thing);
+    context.index.insert(x, y, taken, taken, BoxTag::Thing);
     context.props.push_back(prop);
     return true;
 }

@@ -13,7 +13,7 @@ struct CartProp;
 struct CartRecord;
 struct PathRibbon;
 
-enum class BoxTag : uint8_t { building, wall, water, bridge, gate, doorway, thing };
+enum class BoxTag : uint8_t { Building, Wall, Water, Bridge, Gate, Doorway, Thing };
 
 namespace spatial {
 

@@ -32,7 +32,7 @@ struct BuildingRecord {
     RGB accent;
 };
 
-enum class AnchorKind : uint8_t { entrance, window, wall_corner, gate, mooring, tower_base, ruin };
+enum class AnchorKind : uint8_t { Entrance, Window, WallCorner, Gate, Mooring, TowerBase, Ruin };
 
 // A place to be furnished. Its name seeds the choice of furniture.
 struct DecorAnchor {
@@ -40,12 +40,12 @@ struct DecorAnchor {
     Vec2 at;
     Vec2 direction; // away from the wall
     Condition condition = Condition::intact;
-    AnchorKind kind = AnchorKind::entrance;
+    AnchorKind kind = AnchorKind::Entrance;
     BuildingPurpose purpose = BuildingPurpose::house;
 };
 
 // One bay of a courtyard's edge.
-enum class FacadeTile : uint8_t { corner, wall, arch, wall_alt, pier, door, gap };
+enum class FacadeTile : uint8_t { Corner, Wall, Arch, WallAlt, Pier, Door, Gap };
 
 namespace arch {
 

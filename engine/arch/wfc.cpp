@@ -156,8 +156,8 @@ constexpr FacadeStyle FACADE_STYLES[] = {
 const FacadeStyle& facade_style(uint8_t style) { return FACADE_STYLES[style < std::size(FACADE_STYLES) ? style : 0]; }
 
 std::vector<Cell> start_row(uint32_t count, uint8_t style, uint32_t door) {
-    constexpr Cell CORNER = tiles(FacadeTile::corner);
-    constexpr Cell DOOR = tiles(FacadeTile::door);
+    constexpr Cell CORNER = tiles(FacadeTile::Corner);
+    constexpr Cell DOOR = tiles(FacadeTile::Door);
     std::vector<Cell> cells(count, facade_style(style).start);
     if (door < count - 1) {
         for (Cell& cell : cells) cell = static_cast<Cell>(cell & ~DOOR);
@@ -188,10 +188,10 @@ std::vector<FacadeTile> solve_facade_row(uint32_t cells, uint8_t style, uint32_t
 }
 
 std::vector<FacadeTile> facade_pattern(uint32_t cells, uint8_t style, uint32_t door) {
-    std::vector<FacadeTile> row(cells, FacadeTile::corner);
+    std::vector<FacadeTile> row(cells, FacadeTile::Corner);
     const auto& pattern = facade_style(style).pattern;
     for (uint32_t i = 1; i + 1 < cells; ++i) row[i] = static_cast<FacadeTile>(pattern[(i - 1) % pattern.size()]);
-    if (door >= 2 && door <= 4 && door + 1 < cells) row[door] = FacadeTile::door;
+    if (door >= 2 && door <= 4 && door + 1 < cells) row[door] = FacadeTile::Door;
     return row;
 }
 
@@ -205,13 +205,13 @@ constexpr Rules<6> MARKET_RULES{tiles(0, 1, 2, 4, 5), tiles(0, 2, 4), tiles(0, 1
 
 // Two lanes cross the square, open at their ends.
 std::vector<Cell> start_grid(uint32_t columns, uint32_t rows) {
-    constexpr Cell OPEN = tiles(MarketTile::open);
+    constexpr Cell OPEN = tiles(MarketTile::Open);
     const uint32_t middle_column = columns / 2;
     const uint32_t middle_row = rows / 2;
     std::vector<Cell> cells(size_t{columns} * rows, tiles(0, 1, 2, 4));
     cells[middle_row * columns] = cells[middle_row * columns + columns - 1] = OPEN;
     cells[middle_column] = cells[(rows - 1) * columns + middle_column] = OPEN;
-    if (columns >= 3 && rows >= 3) cells[middle_row * columns + middle_column] = tiles(MarketTile::well);
+    if (columns >= 3 && rows >= 3) cells[middle_row * columns + middle_column] = tiles(MarketTile::Well);
     return cells;
 }
 
@@ -241,11 +241,11 @@ std::vector<MarketTile> market_pattern(uint32_t columns, uint32_t rows) {
             const bool at_edge = column == 0 || column + 1 == columns;
             if (in_lane) {
                 const bool at_crossing = row == rows / 2 && column == columns / 2;
-                grid.push_back(at_crossing ? MarketTile::well : MarketTile::open);
+                grid.push_back(at_crossing ? MarketTile::Well : MarketTile::Open);
             } else if ((row + column) % 2 == 0) {
-                grid.push_back(MarketTile::stall);
+                grid.push_back(MarketTile::Stall);
             } else {
-                grid.push_back(at_edge ? MarketTile::crates : MarketTile::open);
+                grid.push_back(at_edge ? MarketTile::Crates : MarketTile::Open);
             }
         }
     }

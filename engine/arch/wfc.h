@@ -4,7 +4,7 @@
 
 #include "engine/arch/town.h"
 
-enum class MarketTile : uint8_t { open, stall, crates, spare, bench, well };
+enum class MarketTile : uint8_t { Open, Stall, Crates, Spare, Bench, Well };
 
 namespace wfc {
 

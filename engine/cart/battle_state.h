@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-enum class TacticsPhase : uint8_t { choose_unit, choose_move, choose_target, enemy_turn };
+enum class TacticsPhase : uint8_t { ChooseUnit, ChooseMove, ChooseTarget, EnemyTurn };
 
 struct TacticsTurn {
     std::optional<uint32_t> selected;
@@ -29,5 +29,5 @@ struct TacticsTurn {
     float repeat_timer = 0;
     uint32_t turn = 1;
     uint32_t view_turns = 0; // quarters by which the player has turned the view
-    TacticsPhase phase = TacticsPhase::choose_unit;
+    TacticsPhase phase = TacticsPhase::ChooseUnit;
 };

@@ -259,10 +259,10 @@ void play_start(const ClashCutin&, Synth& synth) { synth.push_tone(ToneWave::Squ
 
 void play_strike(const ClashCutin& cutin, Synth& synth) {
     switch (static_cast<cutscene::UnitKind>(cutin.left_kind)) {
-    case cutscene::UnitKind::tank:
+    case cutscene::UnitKind::Tank:
         synth.push_noise_burst(NoiseFilter::LowPass, 520, 1.4F, 0.22F, 0.24F);
         return synth.push_tone(ToneWave::Saw, 140, 55, 0.2F, 0.14F);
-    case cutscene::UnitKind::rifle_squad: return play_volley(synth, 4, 1800, 0.12F);
+    case cutscene::UnitKind::RifleSquad: return play_volley(synth, 4, 1800, 0.12F);
     default:
         synth.push_noise_burst(NoiseFilter::BandPass, 1550, 2.2F, 0.14F, 0.14F);
         synth.push_tone(ToneWave::Triangle, 640, 260, 0.12F, 0.1F);
@@ -277,8 +277,8 @@ void play_hit(const ClashCutin&, Synth& synth) {
 void play_counter(const ClashCutin& cutin, Synth& synth) {
     if (!has_counter_attack(cutin)) return;
     switch (static_cast<cutscene::UnitKind>(cutin.right_kind)) {
-    case cutscene::UnitKind::tank: return synth.push_noise_burst(NoiseFilter::LowPass, 500, 1.4F, 0.2F, 0.22F);
-    case cutscene::UnitKind::rifle_squad: return play_volley(synth, 3, 1750, 0.11F);
+    case cutscene::UnitKind::Tank: return synth.push_noise_burst(NoiseFilter::LowPass, 500, 1.4F, 0.2F, 0.22F);
+    case cutscene::UnitKind::RifleSquad: return play_volley(synth, 3, 1750, 0.11F);
     default: synth.push_tone(ToneWave::Saw, 320, 150, 0.14F, 0.1F);
     }
 }

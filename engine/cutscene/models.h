@@ -9,7 +9,7 @@
 
 namespace cutscene {
 
-enum class UnitKind : uint8_t { swordsman, lancer, hoverer, rifle_squad, tank };
+enum class UnitKind : uint8_t { Swordsman, Lancer, Hoverer, RifleSquad, Tank };
 
 struct UnitView {
     float x = 0;       // how far it stands from its place

@@ -56,12 +56,12 @@ void draw_pennant(RenderContext& context, const HangingLine& line, Vec3 top, RGB
 bool covers(const ClothRecord& cloth, float across, float down) {
     const float out = std::fabs(across);
     switch (cloth.shape) {
-    case ClothShape::shirt: { // with sloping sleeves
+    case ClothShape::Shirt: { // with sloping sleeves
         const float chest = 0.3F * cloth.width;
         return out < chest || down < 0.32F * cloth.height - 0.3F * (out - chest);
     }
-    case ClothShape::trousers: return out > 0.06F || down < 0.32F * cloth.height;
-    case ClothShape::pointed_hem: return down < cloth.height - 0.55F * (cloth.width / 2 - out);
+    case ClothShape::Trousers: return out > 0.06F || down < 0.32F * cloth.height;
+    case ClothShape::PointedHem: return down < cloth.height - 0.55F * (cloth.width / 2 - out);
     default: return true;
     }
 }
@@ -74,7 +74,7 @@ struct Billow {
     float angle = 0;
 
     Billow(const ClothRecord& cloth, float phase)
-        : flag(cloth.shape == ClothShape::flag), wind(cloth.wind),
+        : flag(cloth.shape == ClothShape::Flag), wind(cloth.wind),
           swing((0.85F * wind + 0.45F) * (flag ? 0.2F : 0.1F)),
           angle(phase * (1.8F * wind + 3) + (1.3F * cloth.x + 0.7F * cloth.y)) {} // neighbours sway one after another
 
@@ -118,7 +118,7 @@ void draw_laundry_line(RenderContext& context, const HangingLine& line, std::spa
         float width, height;
     };
     constexpr Garment GARMENTS[] = {
-        {ClothShape::shirt, 0.85F, 0.9F}, {ClothShape::rectangle, 0.8F, 1.15F}, {ClothShape::trousers, 0.5F, 1}};
+        {ClothShape::Shirt, 0.85F, 0.9F}, {ClothShape::Rectangle, 0.8F, 1.15F}, {ClothShape::Trousers, 0.5F, 1}};
     draw_cable(context, line, CORD);
     if (colours.empty()) return;
     const Vec2 span = span_of(line);

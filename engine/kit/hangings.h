@@ -10,7 +10,7 @@
 
 struct RenderContext;
 
-enum class ClothShape : uint8_t { rectangle, shirt, trousers, flag, pointed_hem };
+enum class ClothShape : uint8_t { Rectangle, Shirt, Trousers, Flag, PointedHem };
 
 struct ClothRecord {
     float x = 0; // the middle of the top edge
@@ -21,7 +21,7 @@ struct ClothRecord {
     float wind = 0; // from 0 to about 1.2
     RGB colour{};
     RGB colour2{244, 238, 224}; // of the stripes
-    ClothShape shape = ClothShape::rectangle;
+    ClothShape shape = ClothShape::Rectangle;
     bool along_x = false; // the top edge runs along x, else along y
     bool striped = false;
 };
@@ -44,7 +44,7 @@ struct HangingLine {
 // A flag; its pole stands at the end where x is lower. `top` is the middle of the top edge.
 inline ClothRecord flag_cloth(Vec3 top, float width, float height, RGB colour, float wind = 1) {
     return {.x = top.x, .y = top.y, .z = top.z, .width = width, .height = height, .wind = wind, .colour = colour,
-            .shape = ClothShape::flag, .along_x = true};
+            .shape = ClothShape::Flag, .along_x = true};
 }
 
 // These charge nothing. Phases are in radians; a cloth sways 1.8 wind + 3 times as fast as its phase, a pennant 3.2

@@ -6,25 +6,25 @@ namespace cart {
 
 MusicMood music_preset(std::string_view word) {
     constexpr Words<MusicMood> MOODS[] = {
-        {MusicMood::Silence, "off none"},
-        {MusicMood::Waltz, "waltz quay harbor mediterranean"},
-        {MusicMood::Balkan, "balkan"},
-        {MusicMood::Storm, "stormy pizzicato"},
-        {MusicMood::Groove, "groove upbeat playful courtyard energetic"},
-        {MusicMood::Bossa, "bossa sunny"},
-        {MusicMood::Heist, "heist jazz midnight"},
-        {MusicMood::Quest, "quest heroic emerald adventure"},
-        {MusicMood::Raga, "raga bazaar indian jaipur"},
-        {MusicMood::Barcarolle, "boat canal venice barcarolle"},
-        {MusicMood::Battle, "fort siege battle action survivor"},
-        {MusicMood::Chant, "chant stealth himalaya monastery mysterious"},
-        {MusicMood::Street, "querlin street cricket"},
-        {MusicMood::Synthwave, "neon drift outrun racing synthwave"},
-        {MusicMood::Dawn, "dawn morning"},
-        {MusicMood::Lofi, "lofi lo-fi chill lantern"},
-        {MusicMood::Stars, "stars dreamy starlight"},
+        {MusicMood::silence, "off none"},
+        {MusicMood::waltz, "waltz quay harbor mediterranean"},
+        {MusicMood::balkan, "balkan"},
+        {MusicMood::storm, "stormy pizzicato"},
+        {MusicMood::groove, "groove upbeat playful courtyard energetic"},
+        {MusicMood::bossa, "bossa sunny"},
+        {MusicMood::heist, "heist jazz midnight"},
+        {MusicMood::quest, "quest heroic emerald adventure"},
+        {MusicMood::raga, "raga bazaar indian jaipur"},
+        {MusicMood::barcarolle, "boat canal venice barcarolle"},
+        {MusicMood::battle, "fort siege battle action survivor"},
+        {MusicMood::chant, "chant stealth himalaya monastery mysterious"},
+        {MusicMood::street, "querlin street cricket"},
+        {MusicMood::synthwave, "neon drift outrun racing synthwave"},
+        {MusicMood::dawn, "dawn morning"},
+        {MusicMood::lofi, "lofi lo-fi chill lantern"},
+        {MusicMood::stars, "stars dreamy starlight"},
     };
-    return find_word(word, MOODS).value_or(MusicMood::Hub);
+    return find_word(word, MOODS).value_or(MusicMood::hub);
 }
 
 } // namespace cart

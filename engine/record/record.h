@@ -309,7 +309,7 @@ struct CartRecord {
     CameraMotion camera_motion = CameraMotion::automatic;
     float loop_secs = 4;
     bool loop = false; // a looping scene, not a game
-    MusicMood music = MusicMood::Hub;
+    MusicMood music = MusicMood::hub;
     std::optional<SceneSpec> scene;
     std::string scene_error; // why the cart's own scene can't be shown
 

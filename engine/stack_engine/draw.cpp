@@ -166,7 +166,7 @@ public:
                 const bool shape = in_circle(u, v, r) || in_circle(u - a, v + 0.28F * r, 0.72F * r) ||
                                    in_circle(u - b, v - 0.16F * r, 0.64F * r);
                 const bool light = v < -0.12F * r || in_circle(u, v, 0.52F * r);
-                cells_[cell(x, y)] = !shape ? Cell::outside : light ? Cell::light : Cell::body;
+                cells_[cell(x, y)] = !shape ? Cell::Outside : light ? Cell::Light : Cell::Body;
             }
         }
     }
@@ -175,20 +175,20 @@ public:
         for (int32_t y = -middle_; y <= middle_; ++y) {
             for (int32_t x = -middle_; x <= middle_; ++x) {
                 const Cell here = cells_[cell(x, y)];
-                if (here == Cell::outside && !beside_shape(x, y)) continue;
-                const uint32_t colour = here == Cell::outside ? OUTLINE : here == Cell::light ? light : body;
+                if (here == Cell::Outside && !beside_shape(x, y)) continue;
+                const uint32_t colour = here == Cell::Outside ? OUTLINE : here == Cell::Light ? light : body;
                 set_pixel(canvas, at.x + x, at.y + y, colour);
             }
         }
     }
 
 private:
-    enum class Cell : uint8_t { outside, body, light };
+    enum class Cell : uint8_t { Outside, Body, Light };
     static constexpr int32_t SIDE = 23; // for the largest puff
 
     static size_t cell(int32_t x, int32_t y) { return static_cast<size_t>((y + SIDE / 2) * SIDE + x + SIDE / 2); }
     bool in_shape(int32_t x, int32_t y) const {
-        return std::abs(x) <= middle_ && std::abs(y) <= middle_ && cells_[cell(x, y)] != Cell::outside;
+        return std::abs(x) <= middle_ && std::abs(y) <= middle_ && cells_[cell(x, y)] != Cell::Outside;
     }
     bool beside_shape(int32_t x, int32_t y) const {
         return in_shape(x - 1, y) || in_shape(x + 1, y) || in_shape(x, y - 1) || in_shape(x, y + 1);

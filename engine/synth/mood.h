@@ -5,7 +5,7 @@
 
 // The menus take turns between Hub, Dawn, Lofi and Stars.
 enum class MusicMood : uint8_t {
-    Silence, Hub, Waltz, Balkan, Storm, Groove, Bossa, Heist, Quest,
-    Raga, Barcarolle, Battle, Chant, Street, Synthwave, Dawn, Lofi, Stars,
+    silence, hub, waltz, balkan, storm, groove, bossa, heist, quest,
+    raga, barcarolle, battle, chant, street, synthwave, dawn, lofi, stars,
 };
 constexpr uint8_t MOOD_COUNT = 18;

@@ -319,26 +319,26 @@ void play_silence(MusicState&, uint32_t) {}
 
 using enum Accents;
 
-constexpr auto MOODS = table_by_kind<MusicMood::Stars, Mood>({
+constexpr auto MOODS = table_by_kind<MusicMood::stars, Mood>({
     // samples per step, steps per bar, second sections from bar, gentle, driving
-    {MusicMood::Silence, {8820, 8, 2, false, false, None, play_silence}},
-    {MusicMood::Hub, {7938, 8, 8, true, false, None, play_hub}},
-    {MusicMood::Waltz, {7056, 6, 8, true, false, Lead, play_waltz}},
-    {MusicMood::Balkan, {6174, 7, 2, false, false, Lead, play_balkan}},
-    {MusicMood::Storm, {5512, 8, 2, false, false, Lead, play_storm}},
-    {MusicMood::Groove, {5953, 8, 2, false, true, LeadKickSnare, play_groove}},
-    {MusicMood::Bossa, {6394, 8, 2, false, false, Lead, play_bossa}},
-    {MusicMood::Heist, {6615, 8, 1, false, false, Lead, play_heist}},
-    {MusicMood::Quest, {5733, 8, 4, false, true, LeadKick, play_quest}},
-    {MusicMood::Raga, {5292, 8, 2, false, true, LeadKick, play_raga}},
-    {MusicMood::Barcarolle, {6835, 6, 8, true, false, Lead, play_barcarolle}},
-    {MusicMood::Battle, {5071, 8, 8, false, true, None, play_battle}},
-    {MusicMood::Chant, {8379, 8, 8, true, false, Lead, play_chant}},
-    {MusicMood::Street, {5292, 8, 8, false, true, LeadKickSnare, play_street}},
-    {MusicMood::Synthwave, {4940, 8, 8, false, true, LeadKickSnare, play_synthwave}},
-    {MusicMood::Dawn, {7276, 8, 8, true, false, None, play_dawn}},
-    {MusicMood::Lofi, {6615, 8, 8, false, true, None, play_lofi}},
-    {MusicMood::Stars, {8820, 8, 8, true, false, None, play_stars}},
+    {MusicMood::silence, {8820, 8, 2, false, false, None, play_silence}},
+    {MusicMood::hub, {7938, 8, 8, true, false, None, play_hub}},
+    {MusicMood::waltz, {7056, 6, 8, true, false, Lead, play_waltz}},
+    {MusicMood::balkan, {6174, 7, 2, false, false, Lead, play_balkan}},
+    {MusicMood::storm, {5512, 8, 2, false, false, Lead, play_storm}},
+    {MusicMood::groove, {5953, 8, 2, false, true, LeadKickSnare, play_groove}},
+    {MusicMood::bossa, {6394, 8, 2, false, false, Lead, play_bossa}},
+    {MusicMood::heist, {6615, 8, 1, false, false, Lead, play_heist}},
+    {MusicMood::quest, {5733, 8, 4, false, true, LeadKick, play_quest}},
+    {MusicMood::raga, {5292, 8, 2, false, true, LeadKick, play_raga}},
+    {MusicMood::barcarolle, {6835, 6, 8, true, false, Lead, play_barcarolle}},
+    {MusicMood::battle, {5071, 8, 8, false, true, None, play_battle}},
+    {MusicMood::chant, {8379, 8, 8, true, false, Lead, play_chant}},
+    {MusicMood::street, {5292, 8, 8, false, true, LeadKickSnare, play_street}},
+    {MusicMood::synthwave, {4940, 8, 8, false, true, LeadKickSnare, play_synthwave}},
+    {MusicMood::dawn, {7276, 8, 8, true, false, None, play_dawn}},
+    {MusicMood::lofi, {6615, 8, 8, false, true, None, play_lofi}},
+    {MusicMood::stars, {8820, 8, 8, true, false, None, play_stars}},
 });
 
 } // namespace

@@ -34,7 +34,7 @@ BoundedList<int32_t, 32> chord_tones_in_range(const MusicState& music, int32_t l
 
 // --- Moods ---
 
-constexpr std::array<MusicMood, 4> HUB_MOODS{MusicMood::Hub, MusicMood::Dawn, MusicMood::Lofi, MusicMood::Stars};
+constexpr std::array<MusicMood, 4> HUB_MOODS{MusicMood::hub, MusicMood::dawn, MusicMood::lofi, MusicMood::stars};
 
 bool is_hub_mood(MusicMood mood) { return std::ranges::find(HUB_MOODS, mood) != HUB_MOODS.end(); }
 
@@ -199,7 +199,7 @@ void vary_drums(MusicState& music, const Mood& mood, const Place& place, const B
 }
 
 void add_counter_pluck(MusicState& music, const Place& place) {
-    if (!place.section.counter_plucks || !place.off_beat() || music.mood == MusicMood::Battle) return;
+    if (!place.section.counter_plucks || !place.off_beat() || music.mood == MusicMood::battle) return;
     const auto tones = chord_tones_in_range(music, 57, 81);
     const size_t index = (place.pos / 2 + 2 * place.bar) % tones.size();
     const int32_t note = place.bar % 2 == 1 ? tones[tones.size() - 1 - index] : tones[index];
@@ -240,7 +240,7 @@ void end_song(MusicState& music) {
 } // namespace
 
 void sequencer_step(MusicState& music) {
-    if (music.mood == MusicMood::Silence) {
+    if (music.mood == MusicMood::silence) {
         music.bass_level = music.pad_target = music.lead_level = music.lead_rise = 0;
         music.snare_level = music.hat_level = music.kick_level = 0;
         return;

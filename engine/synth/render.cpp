@@ -316,7 +316,7 @@ void add_music(Synth& synth, Mix& mix) {
     noise[0] = music.last_noise;
     read_ring(synth.noise_table, synth.music_noise_pos, mix.count, &noise[1]);
     turn_ring(synth.music_noise_pos, mix.count, synth::NOISE_SIZE);
-    if (music.mood == MusicMood::Silence) return;
+    if (music.mood == MusicMood::silence) return;
     music.last_noise = noise[mix.count];
     Frames edges;
     for (uint32_t i = 0; i < mix.count; i += 4) (Lanes::load(&noise[i + 1]) - Lanes::load(&noise[i])).store(&edges[i]);
@@ -473,7 +473,7 @@ void Synth::render(int16_t* samples, uint32_t count) {
     while (frames > 0) {
         Mix mix{.count = std::min(frames, BLOCK_SIZE)};
         if (music_on) {
-            if (music.mood != MusicMood::Silence) mix.count = run_clock(music, mix.count);
+            if (music.mood != MusicMood::silence) mix.count = run_clock(music, mix.count);
             add_music(*this, mix);
         }
         add_effects(*this, mix);

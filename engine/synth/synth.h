@@ -108,7 +108,7 @@ struct SongSection {
 // An "inc" is a frequency divided by the sample rate, a phase runs from 0 to 1.
 struct MusicState {
     // The song.
-    MusicMood mood = MusicMood::Hub;
+    MusicMood mood = MusicMood::hub;
     bool hub_music = false; // the menus' rotation of calm moods
     Random rng{0x51A7C0DE98765432};
     uint64_t song_seed = 0x7A1E5EED00000001;

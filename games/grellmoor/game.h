@@ -30,7 +30,7 @@ public:
     const std::vector<std::string>& tags() const override;
     const std::vector<std::string>& help_lines() const override;
     RenderEngine render_engine() const override { return RenderEngine::core; }
-    MusicMood music_mood() const override { return MusicMood::Chant; }
+    MusicMood music_mood() const override { return MusicMood::chant; }
     CameraParams camera_params() const override { return {0, 1.3F, -0.12F}; }
 
     void reset(RenderContext& context) override;

@@ -71,7 +71,7 @@ struct KurvaneDriftGame final : Game {
     const std::string& subtitle() const override;
     const std::vector<std::string>& tags() const override;
     RenderEngine render_engine() const override { return RenderEngine::stack; }
-    MusicMood music_mood() const override { return MusicMood::Synthwave; }
+    MusicMood music_mood() const override { return MusicMood::synthwave; }
     const std::vector<std::string>& help_lines() const override;
     CameraParams camera_params() const override { return {0, 1.3F, -0.12F}; }
 

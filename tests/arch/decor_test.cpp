@@ -28,7 +28,7 @@ struct Dressing {
         std::vector<CartProp> result = props;
         spatial::SpatialIndex index;
         for (const float x : {-27.0F, 27.0F}) {
-            for (const float y : {-19.0F, 19.0F}) index.insert(x, y, 3, 3, BoxTag::thing);
+            for (const float y : {-19.0F, 19.0F}) index.insert(x, y, 3, 3, BoxTag::Thing);
         }
         decor::layout(plan, cart, numbered_palette(), anchors, {}, {}, result, index);
         return result;
@@ -45,8 +45,8 @@ using Kinds = std::vector<PropKind>;
 
 TEST(Decor, FurnishesADoorByItsPurpose) {
     Dressing town;
-    town.anchors = {{"inn", {0, 0}, {0, 1}, Condition::intact, AnchorKind::entrance, BuildingPurpose::inn},
-                    {"manor", {10, 0}, {1, 0}, Condition::intact, AnchorKind::entrance, BuildingPurpose::manor}};
+    town.anchors = {{"inn", {0, 0}, {0, 1}, Condition::intact, AnchorKind::Entrance, BuildingPurpose::inn},
+                    {"manor", {10, 0}, {1, 0}, Condition::intact, AnchorKind::Entrance, BuildingPurpose::manor}};
     const std::vector<CartProp> props = town.build();
     // What doesn't fit beside the lantern or the sign is left out.
     ASSERT_EQ(kinds(props), (Kinds{PropKind::lantern_post, PropKind::hanging_sign, PropKind::lantern_post,

@@ -54,7 +54,7 @@ TEST(TownSpace, KeepsThingsApart) {
     EXPECT_FALSE(obstacles.blocks_box(2.8F, 2.8F, 2, 2));
 
     spatial::SpatialIndex index;
-    index.insert({-7, -7, -1, 5}, BoxTag::wall);
+    index.insert({-7, -7, -1, 5}, BoxTag::Wall);
     EXPECT_TRUE(index.overlaps(0, 0, 1.1F, 1));
     EXPECT_FALSE(index.overlaps(0, 0, 1, 1)); // touching is free
 }

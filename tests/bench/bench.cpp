@@ -124,7 +124,7 @@ void render_sound(const char* voices, int frames) {
     const int tones = which == "all" ? 24 : which == "some" ? 4 : 0;
     const int bursts = which == "all" ? 32 : which == "some" ? 2 : 0;
     Synth synth;
-    synth::switch_mood(synth.music, MusicMood::Battle);
+    synth::switch_mood(synth.music, MusicMood::battle);
     for (int i = 0; i < tones; ++i) synth.push_tone(ToneWave{static_cast<uint8_t>(i % 4)}, 300, 500, 20, 0.01f);
     for (int i = 0; i < bursts; ++i) synth.push_noise_burst(NoiseFilter::BandPass, 900, 1, 0.01f, 20);
     if (which == "all") {

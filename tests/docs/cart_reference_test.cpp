@@ -80,7 +80,7 @@ Asked ask_reader() {
     Asked asked;
     for (JsonValue& cart : examples()) {
         ReaderWatch watch;
-        (void)cart::read_cart(cart, JsonValue(), cart::CartPlace::main);
+        (void)cart::read_cart(cart, JsonValue(), cart::CartPlace::Main);
         walk(cart, "", paths, [&](const JsonValue& object, const std::string& path) {
             if (paths.contains(path + ".*") || path == "sprites.*.emissive") return; // its keys are the author's
             const auto found = watch.objects.find(&object);
@@ -175,7 +175,7 @@ Names vocabulary(const std::string& place) {
         });
         if (!asked) continue;
         ReaderWatch watch;
-        (void)cart::read_cart(cart, JsonValue(), cart::CartPlace::main);
+        (void)cart::read_cart(cart, JsonValue(), cart::CartPlace::Main);
         if (const auto heard = watch.words.find(probe); heard != watch.words.end()) return heard->second;
     }
     return {};
@@ -264,7 +264,7 @@ TEST(CartReference, SaysWhatLevelsHaveForThemselves) {
     const JsonValue outer = JsonObject{{"title", "Outer"}};
     const JsonValue level = JsonObject{{"entities", JsonArray{JsonObject{{"role", "unit"}}}}};
     ReaderWatch watch;
-    (void)cart::read_cart(level, outer, cart::CartPlace::level);
+    (void)cart::read_cart(level, outer, cart::CartPlace::Level);
     Names own;
     for (const auto& [name, key] : watch.objects[&level]) {
         if (!watch.objects[&outer].contains(name)) own.insert(name);

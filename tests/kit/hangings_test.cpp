@@ -59,7 +59,7 @@ TEST(KitHangings, FlagsDroopInCalmAirAndStayAtTheirPole) {
         }
         return lowest;
     };
-    EXPECT_GT(lowest_row(0, ClothShape::flag), lowest_row(0, ClothShape::rectangle));
+    EXPECT_GT(lowest_row(0, ClothShape::Flag), lowest_row(0, ClothShape::Rectangle));
 }
 
 TEST(KitHangings, ClothsOfAnySizeAndWindEnd) {

@@ -38,9 +38,9 @@ TEST(CartFields, ReadsKeywordsAndLists) {
     EXPECT_TRUE(cart::is_one_of("rain", "storm rain"));
     EXPECT_FALSE(cart::is_one_of("", "storm rain"));
     EXPECT_FALSE(cart::is_one_of("storm rain", "storm rain"));
-    EXPECT_EQ(cart::music_preset("querlin"), MusicMood::Street);
-    EXPECT_EQ(cart::music_preset("lo-fi"), MusicMood::Lofi);
-    EXPECT_EQ(cart::music_preset("Jazz"), MusicMood::Hub);
+    EXPECT_EQ(cart::music_preset("querlin"), MusicMood::street);
+    EXPECT_EQ(cart::music_preset("lo-fi"), MusicMood::lofi);
+    EXPECT_EQ(cart::music_preset("Jazz"), MusicMood::hub);
 }
 
 TEST(CartFields, ReadsFlags) {

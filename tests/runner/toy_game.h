@@ -16,7 +16,7 @@ struct ToyGame final : Game {
     bool talks = true;
     bool own_menu = false;
     bool has_items = true;
-    MusicMood mood = MusicMood::Battle;
+    MusicMood mood = MusicMood::battle;
 
     std::vector<Buttons> seen;
     uint32_t moves = 0;

@@ -124,7 +124,7 @@ TEST(SkinTextures, AreWornInACart) {
     EXPECT_EQ(cart.skins.size(), 3u);
 
     // A level wears its outer cart's skins, in a list of its own.
-    const CartRecord level = read_inner_blocks(cart::CartPlace::level, R"({"skins": {"player": "tiger"}})", "{}",
+    const CartRecord level = read_inner_blocks(cart::CartPlace::Level, R"({"skins": {"player": "tiger"}})", "{}",
                                                cart::read_arena, cart::read_player);
     EXPECT_EQ(level.player.skin, 1);
     EXPECT_EQ(level.skins.at(0)->texels, cart.skins.at(2)->texels);

@@ -39,8 +39,8 @@ TEST(SynthMusic, PlansSongsOfThreeMinutes) {
             EXPECT_FALSE(std::ranges::equal(plan, music.sections));
         }
     }
-    EXPECT_EQ(music_of(MusicMood::Hub).sections[0].bars, 4u);
-    EXPECT_EQ(music_of(MusicMood::Synthwave).sections[0].bars, 8u);
+    EXPECT_EQ(music_of(MusicMood::hub).sections[0].bars, 4u);
+    EXPECT_EQ(music_of(MusicMood::synthwave).sections[0].bars, 8u);
 }
 
 // Two whole songs in every mood: the tables are read at every place, in every section and variation.
@@ -81,7 +81,7 @@ TEST(SynthMusic, NoNoteOfATuneStartsAtOnce) {
 
 TEST(SynthMusic, ATuneRunsSmoothlyThroughTheStartsOfItsNotes) {
     Synth synth;
-    synth::switch_mood(synth.music, MusicMood::Battle);
+    synth::switch_mood(synth.music, MusicMood::battle);
     synth.music.pad_on = synth.music.bass_on = synth.music.drums_on = false;
     std::array<int16_t, 2 * synth::SAMPLE_RATE> second;
     synth.render(second.data(), second.size());
@@ -126,10 +126,10 @@ TEST(SynthMusic, StartsInTheTempoOfItsMood) {
 
 TEST(SynthMusic, RotatesThroughTheMenusMoods) {
     Synth synth;
-    synth::switch_mood(synth.music, MusicMood::Heist);
+    synth::switch_mood(synth.music, MusicMood::heist);
     synth.play_hub_music();
     EXPECT_TRUE(synth.music.hub_music);
-    EXPECT_NE(synth.music.mood, MusicMood::Heist);
+    EXPECT_NE(synth.music.mood, MusicMood::heist);
 
     const uint32_t steps = steps_of(synth.music);
     const MusicMood first = synth.music.mood;
@@ -146,7 +146,7 @@ TEST(SynthMusic, RotatesThroughTheMenusMoods) {
 
 TEST(SynthMusic, SilenceStopsTheClock) {
     Synth synth;
-    synth.play_game_music(MusicMood::Silence);
+    synth.play_game_music(MusicMood::silence);
     const std::array<int16_t, 512> silence{};
     std::array<int16_t, 512> samples;
     for (int i = 0; i < 100; ++i) synth.render(samples.data(), samples.size());

@@ -103,7 +103,7 @@ TEST(Synth, SendsTheAppsCommandsToTheSideThatSounds) {
     app.pluck(441, 0.1F, 0.99F);
     app.arrow_cooldown = 300;
     app.reseed_request = 7;
-    app.play_game_music(MusicMood::Waltz);
+    app.play_game_music(MusicMood::waltz);
     sounding.bed_low.level = 0.1F;
     app.bed_low.target = 0.2F;
     app.music_on = false;
@@ -120,7 +120,7 @@ TEST(Synth, SendsTheAppsCommandsToTheSideThatSounds) {
     EXPECT_EQ(sounding.bed_low.level, 0);
     EXPECT_EQ(sounding.bed_low.target, 0.2F);
     EXPECT_FALSE(sounding.music_on);
-    EXPECT_EQ(sounding.music.mood, MusicMood::Waltz);
+    EXPECT_EQ(sounding.music.mood, MusicMood::waltz);
     EXPECT_EQ(sounding.music.song_seed, split_mix(7));
     EXPECT_FALSE(app.reseed_request);
 
@@ -181,7 +181,7 @@ TEST(SynthRender, MutedIsSilentAndForgetsItsQueues) {
 TEST(SynthRender, SoundsTheSameInPiecesOfAnySize) {
     Synth whole, pieces;
     for (Synth* synth : {&whole, &pieces}) {
-        synth::switch_mood(synth->music, MusicMood::Battle);
+        synth::switch_mood(synth->music, MusicMood::battle);
         synth->music.arp_on = true;
         synth->sfx_slash(true);
         synth->sfx_jingle(true);

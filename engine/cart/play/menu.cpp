@@ -235,7 +235,7 @@ PauseReply CartGame::pause_action(std::string_view action, PauseInput input, Ren
     constexpr std::string_view FOCUS = "tac_focus_";
     if (input != PauseInput::A) return {};
     if (action == "tac_end_turn" && tactics) {
-        if (tactics->phase != TacticsPhase::enemy_turn) tactics::end_turn(*this);
+        if (tactics->phase != TacticsPhase::EnemyTurn) tactics::end_turn(*this);
         return {PauseReply::Resume};
     }
     if (action.starts_with(FOCUS)) {

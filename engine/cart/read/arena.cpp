@@ -13,7 +13,7 @@ namespace {
 // A room has no board, whoever is in it: nothing would play the turns.
 bool is_tactics_cart(const CartReader& reader) {
     const auto is_unit = [](const JsonValue& entity) { return read_role(entity) == EntityRole::unit; };
-    return reader.place != CartPlace::interior &&
+    return reader.place != CartPlace::Interior &&
            std::ranges::any_of(json::get(reader.json, "entities").items(), is_unit);
 }
 

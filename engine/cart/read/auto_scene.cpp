@@ -356,11 +356,11 @@ void dress_arena(AutoScene& scene) {
 
 void read_world(CartReader& reader) {
     CartRecord& record = reader.record;
-    if (reader.place == CartPlace::main) {
+    if (reader.place == CartPlace::Main) {
         record.world = arch::read_world_plan(json::get(reader.json, "world"), record.arena.half_w, record.arena.half_h);
     }
     // A planned town needs no other, a street has no place inside a room, and where a script draws nobody would see it.
-    const bool usual = !record.world && !record.custom && reader.place != CartPlace::interior;
+    const bool usual = !record.world && !record.custom && reader.place != CartPlace::Interior;
     record.auto_scene = lenient_bool(json::get(reader.json, "auto_scene")).value_or(usual);
 
     lift_onto_roofs(record);

@@ -19,13 +19,13 @@ inline constexpr size_t MAX_CART_BYTES = 1 << 20;
 Result<JsonValue> parse_cart(std::string_view text, std::string_view what);
 
 // What a cart is to the cart around it.
-enum class CartPlace : uint8_t { main, level, interior };
+enum class CartPlace : uint8_t { Main, Level, Interior };
 
 // One cart while it is read. Tactics mode is on when the record has its `tactics`, from read_arena on.
 struct CartReader {
     const JsonValue& json;  // the cart
     const JsonValue& outer; // the cart around a level or an interior; null for a main cart
-    CartPlace place = CartPlace::main;
+    CartPlace place = CartPlace::Main;
     CartRecord& record;
 
     // The cart's own value, or the outer cart's when the cart has none. A value of the wrong kind counts as the
@@ -36,7 +36,7 @@ struct CartReader {
     }
     // The same of what lies in the open: none of it is in a room that doesn't ask for it.
     const JsonValue& open_air(std::string_view key) const {
-        return place == CartPlace::interior ? json::get(json, key) : inherited(key);
+        return place == CartPlace::Interior ? json::get(json, key) : inherited(key);
     }
 };
 

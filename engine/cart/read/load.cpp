@@ -21,9 +21,9 @@ std::vector<CartRecord> read_carts(const CartReader& outer, std::string_view key
 }
 
 void read_nested_carts(CartReader& reader) {
-    if (reader.place != CartPlace::main) return;
-    reader.record.levels = read_carts(reader, "levels", CartPlace::level, 6);
-    reader.record.interiors = read_carts(reader, "interiors", CartPlace::interior, 4);
+    if (reader.place != CartPlace::Main) return;
+    reader.record.levels = read_carts(reader, "levels", CartPlace::Level, 6);
+    reader.record.interiors = read_carts(reader, "interiors", CartPlace::Interior, 4);
 }
 
 } // namespace
@@ -67,7 +67,7 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
     return record;
 }
 
-CartRecord read_cart(const JsonValue& json) { return read_cart(json, JsonValue(), CartPlace::main); }
+CartRecord read_cart(const JsonValue& json) { return read_cart(json, JsonValue(), CartPlace::Main); }
 
 Result<JsonValue> parse_cart(std::string_view text, std::string_view what) {
     if (text.size() > MAX_CART_BYTES) return fail("{} is larger than 1 MB", what);

@@ -36,7 +36,7 @@ void read_game(CartReader& reader) {
     if (record.tactics) return;
     record.mode = read_word(reader.inherited("mode"), MODES, CartMode::plain);
     record.wave_mode = read_word(reader.inherited("wave_mode"), WAVE_MODES, WaveMode::none);
-    if (reader.place != CartPlace::level) return;
+    if (reader.place != CartPlace::Level) return;
 
     const CartMode own_mode = read_word(json::get(reader.json, "mode"), MODES, CartMode::plain);
     const WaveMode own_waves = read_word(json::get(reader.json, "wave_mode"), WAVE_MODES, WaveMode::none);

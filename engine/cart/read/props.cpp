@@ -147,7 +147,7 @@ bool read_solid(const JsonValue& value, PropKind kind) {
 }
 
 // Where a doorway leads that doesn't say it: into the first room, and out of every room.
-uint32_t usual_room(CartPlace place) { return place == CartPlace::interior ? UINT32_MAX : 0; }
+uint32_t usual_room(CartPlace place) { return place == CartPlace::Interior ? UINT32_MAX : 0; }
 
 CartProp read_prop(CartReader& reader, const JsonValue& value, std::string_view word) {
     const CartArena& arena = reader.record.arena;

@@ -100,7 +100,7 @@ Decor decor_of_ground(GroundKind ground) {
 
 void read_decor(CartReader& reader) {
     const JsonValue& value = reader.open_air("decor");
-    const bool bare = reader.place == CartPlace::interior && value.is_null();
+    const bool bare = reader.place == CartPlace::Interior && value.is_null();
     reader.record.decor_kinds = read_word(word_of(value, "style"), DECORS, decor_of_ground(reader.record.arena.ground));
     reader.record.decor_count = lenient_int<uint32_t>(json::get(value, "count"), bare ? 0 : 16, 0, 40);
 }

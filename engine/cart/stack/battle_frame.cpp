@@ -27,7 +27,7 @@ struct Battle {
     float time; // seconds
 
     bool is_choosing_cell() const {
-        return turn.phase == TacticsPhase::choose_move || turn.phase == TacticsPhase::choose_target;
+        return turn.phase == TacticsPhase::ChooseMove || turn.phase == TacticsPhase::ChooseTarget;
     }
     bool is_roof(GridCell cell) const { return tactics::holds(board.high_ground, cell); }
     ScreenQuad quad(GridCell cell, float scale, float lift = 0) const {
@@ -165,7 +165,7 @@ uint32_t cursor_colour(const Battle& battle, GridCell cell) {
 }
 
 void draw_cursor(const Battle& battle) {
-    if (battle.turn.phase == TacticsPhase::enemy_turn) return;
+    if (battle.turn.phase == TacticsPhase::EnemyTurn) return;
     const GridCell cell = {battle.turn.cursor_col, battle.turn.cursor_row};
     const uint32_t colour = cursor_colour(battle, cell);
     const float lift = cell_lift(battle.board, cell);

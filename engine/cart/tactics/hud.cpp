@@ -151,7 +151,7 @@ void draw_shield(Canvas& canvas, ScreenPoint at, bool full) {
 }
 
 void draw_cover(const CartGame& game, RenderContext& context) {
-    if (game.tactics->phase != TacticsPhase::choose_move) return;
+    if (game.tactics->phase != TacticsPhase::ChooseMove) return;
     for (const GridCell cell : game.tactics->reachable) {
         const uint8_t cover = cover_value(game, cell.x, cell.y);
         if (cover != 0) draw_shield(context.frame_colour, pixel_over(game, context, cell, 0.35F), cover == 2);
@@ -196,7 +196,7 @@ void draw_arrow(Canvas& canvas, ScreenPoint at, uint32_t colour, uint32_t rim) {
 
 void draw_cursor(const CartGame& game, RenderContext& context) {
     const TacticsTurn& turn = *game.tactics;
-    if (turn.phase == TacticsPhase::enemy_turn) return;
+    if (turn.phase == TacticsPhase::EnemyTurn) return;
     const GridCell cell = {turn.cursor_col, turn.cursor_row};
     const auto [colour, rim] = cell_highlight_colours(game);
     draw_cell_corners(context.frame_colour, pixel_over(game, context, cell, 0.15F, -1.248F),
@@ -232,7 +232,7 @@ uint32_t chip_colour(const CartGame& game, uint32_t unit) {
     const bool moved = game.actors[unit].moved;
     if (on_overwatch(game, unit)) return colour::pixel(164, 134, 42);
     if (is_ally(game, unit)) return moved ? colour::pixel(64, 86, 74) : colour::pixel(54, 146, 88);
-    const bool comes = game.tactics->phase == TacticsPhase::enemy_turn && !moved;
+    const bool comes = game.tactics->phase == TacticsPhase::EnemyTurn && !moved;
     return comes ? colour::pixel(196, 68, 62) : colour::pixel(136, 56, 56);
 }
 
@@ -249,7 +249,7 @@ void draw_chip(const CartGame& game, Canvas& canvas, uint32_t unit, int x, int w
 std::optional<uint32_t> highlighted_unit(const CartGame& game) {
     const TacticsTurn& turn = *game.tactics;
     if (turn.selected) return turn.selected;
-    if (turn.phase == TacticsPhase::enemy_turn) return turn.acting_enemy;
+    if (turn.phase == TacticsPhase::EnemyTurn) return turn.acting_enemy;
     return living_unit_at(game, {turn.cursor_col, turn.cursor_row});
 }
 

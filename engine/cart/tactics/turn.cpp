@@ -90,7 +90,7 @@ void drop_selection(TacticsTurn& turn) {
     turn.reachable.clear();
     turn.targets.clear();
     turn.barrels_in_range.clear();
-    turn.phase = TacticsPhase::choose_unit;
+    turn.phase = TacticsPhase::ChooseUnit;
 }
 
 bool has_ready_ally(const CartGame& game) {
@@ -185,7 +185,7 @@ void select_unit(CartGame& game, uint32_t unit, Synth& synth) {
     turn.origin_row = game.actors[unit].cell_row;
     turn.reachable = reachable_cells(game, unit);
     find_targets(game, unit);
-    turn.phase = TacticsPhase::choose_move;
+    turn.phase = TacticsPhase::ChooseMove;
     synth.push_tone(ToneWave::Triangle, 660, 760, 0.05F, 0.06F);
     if (entity_of(game, unit).range == 1 && !turn.targets.empty()) {
         game.message = "A on foe = 2x STRIKE (diagonals OK!) · Y Overwatch";
@@ -267,7 +267,7 @@ StageState move_unit(CartGame& game, uint32_t index, GridCell cell, Synth& synth
         return StageState::GoesOn;
     }
     put_cursor(turn, *first);
-    turn.phase = TacticsPhase::choose_target;
+    turn.phase = TacticsPhase::ChooseTarget;
     const bool stayed = cell == GridCell{turn.origin_col, turn.origin_row};
     game.message = entity_of(game, index).range == 1 && stayed ? "A DOUBLE STRIKE! · Y Overwatch · B wait"
                                                                : "A attack (diagonals OK!) · Y Overwatch · B wait";
@@ -322,15 +322,15 @@ StageState choose_target(CartGame& game, uint32_t unit, const Buttons& buttons, 
 StageState update_player_turn(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     TacticsTurn& turn = *game.tactics;
     // The cart's script can defeat the picked unit between two frames.
-    if (turn.phase != TacticsPhase::choose_unit && !(turn.selected && game.actors[*turn.selected].alive)) {
+    if (turn.phase != TacticsPhase::ChooseUnit && !(turn.selected && game.actors[*turn.selected].alive)) {
         drop_selection(turn);
     }
     const std::optional<GridCell> step = read_step(turn, buttons, dt);
-    if (turn.phase == TacticsPhase::choose_target) {
+    if (turn.phase == TacticsPhase::ChooseTarget) {
         if (step) cycle_target(turn, *step);
         return choose_target(game, *turn.selected, buttons, synth);
     }
-    const bool picks_unit = turn.phase == TacticsPhase::choose_unit;
+    const bool picks_unit = turn.phase == TacticsPhase::ChooseUnit;
     if (step) {
         move_cursor(game, as_seen(turn, *step), synth);
         const GridCell cursor = cursor_of(turn);
@@ -357,7 +357,7 @@ void show_turn_hint(CartGame& game) {
 StageState update(CartGame& game, const Buttons& buttons, Synth& synth, float dt) {
     require_board(game);
     const bool gliding = glide_units(game, dt);
-    if (game.tactics->phase == TacticsPhase::enemy_turn) return update_enemy_turn(game, synth, dt, gliding);
+    if (game.tactics->phase == TacticsPhase::EnemyTurn) return update_enemy_turn(game, synth, dt, gliding);
     return gliding ? StageState::GoesOn : update_player_turn(game, buttons, synth, dt);
 }
 
@@ -368,7 +368,7 @@ void end_turn(CartGame& game) {
     turn.acting_enemy.reset();
     for (Actor& unit : game.actors) unit.moved = false;
     turn.step_timer = BEFORE_ENEMIES;
-    turn.phase = TacticsPhase::enemy_turn;
+    turn.phase = TacticsPhase::EnemyTurn;
     game.message = "Enemy turn (Overwatch allies stand ready!)";
 }
 
@@ -378,7 +378,7 @@ StageState start_player_turn(CartGame& game, Synth& synth) {
     std::ranges::fill(turn.overwatch, 0);
     ++turn.turn;
     turn.acting_enemy.reset();
-    turn.phase = TacticsPhase::choose_unit;
+    turn.phase = TacticsPhase::ChooseUnit;
     for (uint32_t i = 0; i < game.actors.size(); ++i) {
         if (!game.actors[i].alive || !is_ally(game, i)) continue;
         put_cursor(turn, cell_of(game.actors[i]));
@@ -391,7 +391,7 @@ StageState start_player_turn(CartGame& game, Synth& synth) {
 Vec2 focus_point(const CartGame& game) {
     const TacticsSpec& board = board_of(game);
     const TacticsTurn& turn = *game.tactics;
-    const bool follows = turn.phase == TacticsPhase::enemy_turn && turn.acting_enemy;
+    const bool follows = turn.phase == TacticsPhase::EnemyTurn && turn.acting_enemy;
     if (!follows) return cell_centre(board, turn.cursor_col, turn.cursor_row);
     const Actor& foe = game.actors[*turn.acting_enemy];
     return foe.at;

@@ -181,8 +181,8 @@ GroundProp ground_prop(const CartProp& prop, const CartArena& arena) {
     GroundProp ground{.centre = centre, .half = half, .low = centre - half, .high = centre + half,
                       .colour = colour::rgb(prop.color)};
     if (prop.kind == PropKind::flower) return ground;
-    ground.shape = is_canal(half) ? GroundProp::Shape::canal : GroundProp::Shape::pond;
-    if (ground.shape == GroundProp::Shape::pond) return ground;
+    ground.shape = is_canal(half) ? GroundProp::Shape::Canal : GroundProp::Shape::Pond;
+    if (ground.shape == GroundProp::Shape::Pond) return ground;
 
     ground.along_x = half.x >= half.y;
     const auto run_on = [](float& low, float& high, float arena_half) {

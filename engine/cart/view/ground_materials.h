@@ -36,8 +36,8 @@ struct GroundRibbon {
 
 // A pond or flower bed.
 struct GroundProp {
-    enum class Shape : uint8_t { flowers, pond, canal };
-    Shape shape = Shape::flowers;
+    enum class Shape : uint8_t { Flowers, Pond, Canal };
+    Shape shape = Shape::Flowers;
     bool along_x = false; // canals; those that reach the arena's edge run on without end
     Vec2 centre;
     Vec2 half; // extents

@@ -75,7 +75,7 @@ CanalPlace place_in(const GroundProp& canal, const GroundPoint& p) {
 // The quays run along a canal's long sides. Where canals meet, the water of one interrupts the quay of the other.
 bool in_deep_water(const TileObjects& objects, const GroundPoint& p) {
     return std::ranges::any_of(objects.props, [&](const GroundProp& prop) {
-        if (prop.shape != GroundProp::Shape::canal) return false;
+        if (prop.shape != GroundProp::Shape::Canal) return false;
         const CanalPlace place = place_in(prop, p);
         return place.sides >= 0.36F && place.ends >= 0;
     });
@@ -103,9 +103,9 @@ uint32_t canal_colour(const GroundProp& canal, const GroundPoint& p, bool deep, 
 
 uint32_t prop_colour(const GroundProp& prop, const GroundPoint& p, bool deep, uint8_t& material) {
     switch (prop.shape) {
-    case GroundProp::Shape::flowers: return flower_colour(prop, p);
-    case GroundProp::Shape::pond: return pond_colour(prop, p, material);
-    case GroundProp::Shape::canal: return canal_colour(prop, p, deep, material);
+    case GroundProp::Shape::Flowers: return flower_colour(prop, p);
+    case GroundProp::Shape::Pond: return pond_colour(prop, p, material);
+    case GroundProp::Shape::Canal: return canal_colour(prop, p, deep, material);
     }
     return 0;
 }

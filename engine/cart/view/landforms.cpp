@@ -16,13 +16,13 @@ class HeightLine {
 public:
     HeightLine(const Landform& form, float x)
         : form_(form), u_((x - form.x) / std::fmax(form.half_width, 0.5F)),
-          rim_scale_(form.kind == LandformKind::hill ? 0.5F : 0.35F), rim_(rim_scale_ * x + form.seed),
+          rim_scale_(form.kind == LandformKind::Hill ? 0.5F : 0.35F), rim_(rim_scale_ * x + form.seed),
           peak_(0.7F * x + form.seed) {}
 
     float at(float y) {
         const float v = (y - form_.y) / std::fmax(form_.half_depth, 0.5F);
         const float rim_noise = rim_.at(rim_scale_ * y);
-        if (form_.kind == LandformKind::hill) return hill_shape(form_, u_, v, rim_noise);
+        if (form_.kind == LandformKind::Hill) return hill_shape(form_, u_, v, rim_noise);
         return mountain_shape(form_, u_, v, rim_noise, peak_.at(0.7F * y));
     }
 

@@ -8,11 +8,11 @@
 
 namespace cart_render {
 
-enum class LandformKind : uint8_t { hill, mountain };
+enum class LandformKind : uint8_t { Hill, Mountain };
 
 // A height field over a rectangle of the ground.
 struct Landform {
-    LandformKind kind = LandformKind::hill;
+    LandformKind kind = LandformKind::Hill;
     float x = 0; // its middle
     float y = 0;
     float half_width = 0;

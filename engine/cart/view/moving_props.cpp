@@ -41,7 +41,7 @@ void draw_banner(const MovingProp& it) {
                              .height = std::min(0.8F * prop.h, 4.0F),
                              .wind = 0.4F * it.wind,
                              .colour = prop.color,
-                             .shape = ClothShape::pointed_hem,
+                             .shape = ClothShape::PointedHem,
                              .along_x = it.along_x()},
                             it.time);
 }

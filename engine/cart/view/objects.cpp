@@ -179,7 +179,7 @@ Landform landform(const Thing& thing, LandformKind kind, float seed) {
 void draw_mountain(const Thing& thing) {
     const CartProp& prop = thing.prop;
     const auto seed = static_cast<float>(53 * thing.index + 11) * 0.73F;
-    draw_mountain_body(thing.context, landform(thing, LandformKind::mountain, seed), thing.colour,
+    draw_mountain_body(thing.context, landform(thing, LandformKind::Mountain, seed), thing.colour,
                        prop.covered ? rgb(232, 236, 242) : TURF);
     thing.shadow(0.45F * prop.h, 0.85F * std::fmax(prop.w, prop.d) / 2, 0.35F, 2);
 }
@@ -187,7 +187,7 @@ void draw_mountain(const Thing& thing) {
 void draw_hill(const Thing& thing) {
     const InkScope ink = thing.ink_or(0x8D45343C);
     const auto seed = static_cast<float>(47 * thing.index + 9) * 1.13F;
-    draw_mound(thing.context, landform(thing, LandformKind::hill, seed), rgb(136, 132, 122), thing.colour);
+    draw_mound(thing.context, landform(thing, LandformKind::Hill, seed), rgb(136, 132, 122), thing.colour);
 }
 
 // The foot of the slope reaches out before the mouth of the mine and would bury it, so the dark is painted over it.
@@ -214,7 +214,7 @@ void draw_mine(const Thing& thing) {
     const auto [x, y, z] = Vec3{thing.prop.x, thing.prop.y, thing.prop.z};
     RenderContext& context = thing.context;
     const auto seed = static_cast<float>(61 * thing.index + 18) * 0.73F;
-    draw_mountain_body(context, {LandformKind::mountain, x, y - 0.8F, 2.4F, 1.7F, 3.0F, seed}, thing.colour, TURF);
+    draw_mountain_body(context, {LandformKind::Mountain, x, y - 0.8F, 2.4F, 1.7F, 3.0F, seed}, thing.colour, TURF);
     context.cast_shadow_blob(2, x, y - 0.8F, 1.35F, 2.04F, 0.35F);
     context.draw_box(MINE_DARK, x - 0.95F, y - 0.15F, z, x + 0.95F, y + 0.35F, z + 2.05F, 1);
     open_mine_mouth(thing);

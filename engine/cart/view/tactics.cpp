@@ -116,8 +116,8 @@ void tactics::draw_board_overlay(const CartGame& game, RenderContext& context) {
     draw_standing_walls(context, board, turn);
 
     const CellPainter painter = {game, context};
-    const bool aiming = turn.phase == TacticsPhase::choose_move || turn.phase == TacticsPhase::choose_target;
-    const bool players_turn = turn.phase != TacticsPhase::enemy_turn;
+    const bool aiming = turn.phase == TacticsPhase::ChooseMove || turn.phase == TacticsPhase::ChooseTarget;
+    const bool players_turn = turn.phase != TacticsPhase::EnemyTurn;
     if (aiming) paint_grid(painter, board, game.record.arena.accent);
     for (const GridCell cell : turn.reachable) painter.frame(cell, 0.08F, colour::pixel(96, 170, 226));
     if (players_turn) paint_allies_that_acted(painter);

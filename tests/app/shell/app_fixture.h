@@ -22,7 +22,7 @@ struct FakeGame : Game {
     bool keeps_records = true; // the card takes them
     bool long_run = false;
     SelectOwner owner = SelectOwner::Shell;
-    MusicMood mood = MusicMood::Quest;
+    MusicMood mood = MusicMood::quest;
     PauseMenu menu;
     PauseReply reply;
     std::string chosen; // the ids of the rows that were chosen

@@ -26,7 +26,7 @@ struct Launch : testing::Test {
         record.id = "memo";
         record.persistent = true;
         record.script = "x = 1";
-        record.music = MusicMood::Waltz;
+        record.music = MusicMood::waltz;
         return CartGame(std::move(record));
     }
     std::string load() {
@@ -41,7 +41,7 @@ struct Launch : testing::Test {
 TEST_F(Launch, GoesOnFromTheSave) {
     synth.play_hub_music();
     EXPECT_TRUE(load().starts_with("[perf] game=memo bake_ms="));
-    EXPECT_EQ(synth.music.mood, MusicMood::Waltz);
+    EXPECT_EQ(synth.music.mood, MusicMood::waltz);
     EXPECT_FALSE(synth.music.hub_music);
 
     game.memory["coins"] = 3;
@@ -54,13 +54,13 @@ TEST_F(Launch, GoesOnFromTheSave) {
 
 TEST_F(Launch, PlaysTheTuneOfTheFirstStage) {
     game.stages.push_back(game.stages[0]);
-    game.stages[1].music = MusicMood::Heist;
+    game.stages[1].music = MusicMood::heist;
     game.record = game.stages[game.stage = 1]; // there it was left
     load();
-    EXPECT_EQ(synth.music.mood, MusicMood::Waltz);
+    EXPECT_EQ(synth.music.mood, MusicMood::waltz);
 
-    game.record.music = MusicMood::Battle; // a room's
-    EXPECT_EQ(game.music_mood(), MusicMood::Waltz);
+    game.record.music = MusicMood::battle; // a room's
+    EXPECT_EQ(game.music_mood(), MusicMood::waltz);
 }
 
 TEST_F(Launch, KeepsASaveThatDoesNotLoad) {

@@ -53,9 +53,9 @@ TEST_F(Play, ShowsTheLoadingScreenForAMomentInAnotherStyle) {
 }
 
 TEST_F(Play, PlaysTheTuneOfEachStageThatBegins) {
-    game(0).mood = MusicMood::Waltz;
+    game(0).mood = MusicMood::waltz;
     wait();
-    EXPECT_EQ(app.synth.music.mood, MusicMood::Waltz);
+    EXPECT_EQ(app.synth.music.mood, MusicMood::waltz);
 }
 
 TEST_F(Play, ForgetsTheSaveOnlyForARestart) {

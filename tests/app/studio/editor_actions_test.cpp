@@ -48,7 +48,7 @@ TEST_F(EditorActions, WhatDoesNotLoadIsNotPlayed) {
 
 TEST_F(EditorActions, MusicThatPlaysAlreadyGoesOn) {
     run({.kind = Action::MusicChanged, .text = "waltz"});
-    EXPECT_EQ(synth.music.mood, MusicMood::Waltz);
+    EXPECT_EQ(synth.music.mood, MusicMood::waltz);
     synth.music.step = 77;
     synth.music.hub_music = true;
     run({.kind = Action::MusicChanged, .text = "waltz"});

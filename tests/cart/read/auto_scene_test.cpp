@@ -10,7 +10,7 @@ namespace {
 
 using cart::CartPlace;
 
-CartRecord read_scene_of(std::string_view json, CartPlace place = CartPlace::main) {
+CartRecord read_scene_of(std::string_view json, CartPlace place = CartPlace::Main) {
     return read_inner_blocks(place, "{}", json, cart::read_header, cart::read_arena, cart::read_props,
                              cart::read_entities, cart::read_player, cart::read_modes, cart::read_engine,
                              cart::read_world);
@@ -32,16 +32,16 @@ TEST(AutoScene, DressesWhatHasNoSceneOfItsOwn) {
         bool dressed;
     };
     for (const Case& c : {
-             Case{"{}", CartPlace::main, false, true},
-             Case{R"({"auto_scene": "no"})", CartPlace::main, false, false},
-             Case{R"({"script_mode": "custom"})", CartPlace::main, false, false},
-             Case{R"({"world": {}})", CartPlace::main, true, false},
-             Case{R"({"world": {}, "auto_scene": true})", CartPlace::main, true, true},
-             Case{R"({"world": {}})", CartPlace::level, false, true},
-             Case{"{}", CartPlace::interior, false, false},
-             Case{R"({"auto_scene": true})", CartPlace::interior, false, true},
-             Case{R"({"engine": "core", "props": [{}, {}, {}]})", CartPlace::main, false, true},
-             Case{R"({"engine": "core", "props": [{}, {}, {}, {}]})", CartPlace::main, false, false},
+             Case{"{}", CartPlace::Main, false, true},
+             Case{R"({"auto_scene": "no"})", CartPlace::Main, false, false},
+             Case{R"({"script_mode": "custom"})", CartPlace::Main, false, false},
+             Case{R"({"world": {}})", CartPlace::Main, true, false},
+             Case{R"({"world": {}, "auto_scene": true})", CartPlace::Main, true, true},
+             Case{R"({"world": {}})", CartPlace::Level, false, true},
+             Case{"{}", CartPlace::Interior, false, false},
+             Case{R"({"auto_scene": true})", CartPlace::Interior, false, true},
+             Case{R"({"engine": "core", "props": [{}, {}, {}]})", CartPlace::Main, false, true},
+             Case{R"({"engine": "core", "props": [{}, {}, {}, {}]})", CartPlace::Main, false, false},
          }) {
         const CartRecord cart = read_scene_of(c.json, c.place);
         EXPECT_EQ(cart.world.has_value(), c.has_world) << c.json;

@@ -146,7 +146,7 @@ TEST(CartPlayer, IsReadFromThisCartOrTheOuterOne) {
 
     const char* outer = R"({"player": {"lives": "2.9", "x": -50, "speed": 1, "action": "Sword"}})";
     const auto read_level = [&](const char* json) {
-        return read_inner_blocks(cart::CartPlace::level, outer, json, cart::read_arena, cart::read_player).player;
+        return read_inner_blocks(cart::CartPlace::Level, outer, json, cart::read_arena, cart::read_player).player;
     };
     const CartPlayer inherited = read_level("{}");
     EXPECT_EQ(inherited.lives, 2u);
@@ -158,7 +158,7 @@ TEST(CartPlayer, IsReadFromThisCartOrTheOuterOne) {
 
     // A room takes over who the player is, not the place outside.
     const CartPlayer inside =
-        read_inner_blocks(cart::CartPlace::interior, outer, "{}", cart::read_arena, cart::read_player).player;
+        read_inner_blocks(cart::CartPlace::Interior, outer, "{}", cart::read_arena, cart::read_player).player;
     EXPECT_EQ(inside.lives, 2u);
     EXPECT_EQ(inside.x, 0);
 }

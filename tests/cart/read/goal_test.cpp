@@ -126,7 +126,7 @@ TEST(CartEngine, IsChosenByAWord) {
     };
     for (const auto& [json, engine] : cases) {
         const CartRecord cart =
-            read_inner_blocks(cart::CartPlace::level, R"({"engine": "core"})", json, cart::read_engine);
+            read_inner_blocks(cart::CartPlace::Level, R"({"engine": "core"})", json, cart::read_engine);
         EXPECT_EQ(cart.engine, engine) << json;
     }
 }

@@ -20,7 +20,7 @@ TEST(CartHeader, ReadsTitleAndId) {
              Case{R"({"title": "Home", "id": "Home One"})", R"({"title": 5})", "Home", "home-one"},
              Case{R"({"title": "Home"})", R"({"title": "", "id": 7})", "AI Game", "ai-ai-game"},
              Case{R"({"title": "\n"})", R"({"title": null})", "AI Game", "ai-ai-game"}}) {
-        const CartRecord cart = read_inner_blocks(CartPlace::level, c.outer, c.json, cart::read_header);
+        const CartRecord cart = read_inner_blocks(CartPlace::Level, c.outer, c.json, cart::read_header);
         EXPECT_EQ(cart.title, c.title) << c.json;
         EXPECT_EQ(cart.id, c.id) << c.json;
     }
@@ -92,12 +92,12 @@ TEST(CartArena, HasABoardWhenItHasUnits) {
     EXPECT_EQ(board->enemy_flag, std::nullopt);
     EXPECT_EQ(board->ally_flag, (GridCell{0, 2}));
 
-    EXPECT_TRUE(read_inner_blocks(CartPlace::level, "{}", json, cart::read_arena).tactics);
-    EXPECT_FALSE(read_inner_blocks(CartPlace::level, json, "{}", cart::read_arena).tactics);
+    EXPECT_TRUE(read_inner_blocks(CartPlace::Level, "{}", json, cart::read_arena).tactics);
+    EXPECT_FALSE(read_inner_blocks(CartPlace::Level, json, "{}", cart::read_arena).tactics);
 
     // A unit in a room is someone in a plain room.
     const CartRecord room =
-        read_inner_blocks(CartPlace::interior, "{}", json, cart::read_arena, cart::read_entities);
+        read_inner_blocks(CartPlace::Interior, "{}", json, cart::read_arena, cart::read_entities);
     EXPECT_FALSE(room.tactics);
     EXPECT_EQ(room.arena.half_w, 10);
     EXPECT_EQ(room.entities.size(), 1u);

@@ -38,7 +38,7 @@ TEST(CartModes, ReadWeatherWithItsTimeAndCover) {
 TEST(CartModes, ReadTheBiomeOfThisCartAlone) {
     EXPECT_EQ(read_blocks(R"({"custom_biome": "  Sky_Orchard "})", cart::read_modes).custom_biome, "sky_orchard");
     EXPECT_EQ(read_blocks(R"({"custom_biome": " "})", cart::read_modes).custom_biome, std::nullopt);
-    const CartRecord level = read_inner_blocks(CartPlace::level, R"({"custom_biome": "sky", "weather": "fog"})",
+    const CartRecord level = read_inner_blocks(CartPlace::Level, R"({"custom_biome": "sky", "weather": "fog"})",
                                                R"({"weather": null})", cart::read_modes, cart::read_weather);
     EXPECT_EQ(level.custom_biome, std::nullopt);
     EXPECT_EQ(level.weather, WeatherKind::mist);

@@ -36,7 +36,7 @@ TEST(CartProps, AreFewAndNoPeople) {
     EXPECT_EQ(box.color, (RGB{190, 160, 120}));
     EXPECT_EQ(box.w, 1.2F);
     EXPECT_TRUE(box.solid);
-    EXPECT_TRUE(read_inner_blocks(cart::CartPlace::level, json + "]}", "{}", cart::read_props).props.empty());
+    EXPECT_TRUE(read_inner_blocks(cart::CartPlace::Level, json + "]}", "{}", cart::read_props).props.empty());
 }
 
 TEST(CartProps, HaveBuildingsWithUsualParts) {

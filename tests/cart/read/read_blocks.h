@@ -9,7 +9,7 @@ CartRecord read_blocks(std::string_view json, Blocks... blocks) {
     CartRecord record;
     const JsonValue value = json::parse(json).value();
     const JsonValue none;
-    cart::CartReader reader{value, none, cart::CartPlace::main, record};
+    cart::CartReader reader{value, none, cart::CartPlace::Main, record};
     (blocks(reader), ...);
     return record;
 }

@@ -23,7 +23,7 @@ TEST(CartSetting, ReadsTexts) {
         EXPECT_EQ(cart.author, c.author) << c.json;
         EXPECT_EQ(cart.genre, c.genre) << c.json;
     }
-    const CartRecord level = read_inner_blocks(CartPlace::level, R"({"subtitle": "Outside", "mood": "Calm"})",
+    const CartRecord level = read_inner_blocks(CartPlace::Level, R"({"subtitle": "Outside", "mood": "Calm"})",
                                                R"({"subtitle": 5})", cart::read_texts);
     EXPECT_EQ(level.subtitle, "Calm") << "the level's own 5 hides the outer subtitle only";
 }
@@ -32,7 +32,7 @@ TEST(CartSetting, ReadsCameraAndLoop) {
     const auto film = [](const char* json) { return read_blocks(json, cart::read_film); };
     EXPECT_EQ(film(R"({"camera": {}, "motion": "pan"})").camera_motion, CameraMotion::automatic);
     EXPECT_EQ(film(R"({"camera": null, "motion": "pan"})").camera_motion, CameraMotion::pan);
-    EXPECT_EQ(read_inner_blocks(CartPlace::level, R"({"camera": "orbit"})", R"({"motion": "pan"})", cart::read_film)
+    EXPECT_EQ(read_inner_blocks(CartPlace::Level, R"({"camera": "orbit"})", R"({"motion": "pan"})", cart::read_film)
                   .camera_motion,
               CameraMotion::orbit);
     EXPECT_EQ(film(R"({"loop_secs": 1})").loop_secs, 2.5F);
@@ -84,15 +84,15 @@ TEST(CartSetting, KeepsTheGroundOutsideOutOfRooms) {
     const auto hills = [](CartPlace place, const char* outer, const char* json) {
         return read_inner_blocks(place, outer, json, cart::read_engine, cart::read_terrain).terrain.hills.size();
     };
-    EXPECT_EQ(hills(CartPlace::level, OUTER, "{}"), 1u);
-    EXPECT_EQ(hills(CartPlace::interior, OUTER, "{}"), 0u);
-    EXPECT_EQ(hills(CartPlace::interior, "{}", OUTER), 1u);
+    EXPECT_EQ(hills(CartPlace::Level, OUTER, "{}"), 1u);
+    EXPECT_EQ(hills(CartPlace::Interior, OUTER, "{}"), 0u);
+    EXPECT_EQ(hills(CartPlace::Interior, "{}", OUTER), 1u);
 }
 
 TEST(CartSetting, ReadsMusic) {
-    EXPECT_EQ(read_blocks(R"({"music": "Lo-Fi"})", cart::read_music).music, MusicMood::Hub);
-    EXPECT_EQ(read_blocks(R"({"music": " LoFi"})", cart::read_music).music, MusicMood::Lofi);
-    EXPECT_EQ(read_blocks("{}", cart::read_music).music, MusicMood::Hub);
+    EXPECT_EQ(read_blocks(R"({"music": "Lo-Fi"})", cart::read_music).music, MusicMood::hub);
+    EXPECT_EQ(read_blocks(R"({"music": " LoFi"})", cart::read_music).music, MusicMood::lofi);
+    EXPECT_EQ(read_blocks("{}", cart::read_music).music, MusicMood::hub);
 }
 
 TEST(CartSetting, AssemblesTheScript) {
@@ -101,7 +101,7 @@ TEST(CartSetting, AssemblesTheScript) {
     EXPECT_EQ(plain.script, "a=1\nb=2\nc=3\nd=4");
     EXPECT_FALSE(plain.custom);
 
-    const CartRecord level = read_inner_blocks(CartPlace::level, R"({"kit": true, "script": "a=1"})", "{}",
+    const CartRecord level = read_inner_blocks(CartPlace::Level, R"({"kit": true, "script": "a=1"})", "{}",
                                                cart::read_script);
     EXPECT_TRUE(level.script.starts_with("a=1\nkit_world=true\n\nfunction clamp"));
     const auto voxel = [](cart::CartReader& reader) { reader.record.engine = RenderEngine::voxel; };

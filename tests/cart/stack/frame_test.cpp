@@ -53,7 +53,7 @@ struct BattleWorld : World {
     BattleWorld() {
         board.cols = 3;
         board.rows = 1;
-        turn.phase = TacticsPhase::enemy_turn;
+        turn.phase = TacticsPhase::EnemyTurn;
         turn.cursor_col = 1;
         game.record.entities[0].role = EntityRole::unit;
         game.record.entities[0].hp = 20;
@@ -134,8 +134,8 @@ TEST(StackFrame, ShowsTheGridWhileACellIsChosenAndNoCursorToTheEnemy) {
         bool grid, cursor;
     };
     for (const auto [phase, grid, cursor] :
-         {Case{TacticsPhase::choose_unit, false, true}, Case{TacticsPhase::choose_move, true, true},
-          Case{TacticsPhase::choose_target, true, true}, Case{TacticsPhase::enemy_turn, false, false}}) {
+         {Case{TacticsPhase::ChooseUnit, false, true}, Case{TacticsPhase::ChooseMove, true, true},
+          Case{TacticsPhase::ChooseTarget, true, true}, Case{TacticsPhase::EnemyTurn, false, false}}) {
         BattleWorld world;
         world.turn.phase = phase;
         EXPECT_EQ(world.drawn(118, 140) != GROUND, grid);
@@ -180,7 +180,7 @@ TEST(StackFrame, ShowsBareGroundFarOutside) {
     for (const float x : {-1e15F, 1e15F}) {
         BattleWorld battle;
         ArcadeWorld arcade;
-        battle.turn.phase = TacticsPhase::choose_unit;
+        battle.turn.phase = TacticsPhase::ChooseUnit;
         battle.add_prop(PropKind::house, 0);
         arcade.game.projectiles.emplace_back();
         battle.cart.camera.x = arcade.cart.camera.x = x;

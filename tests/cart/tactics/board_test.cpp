@@ -17,7 +17,7 @@ struct Board {
         game.actors.clear();
         board.cols = cols;
         board.rows = 1;
-        turn.phase = TacticsPhase::enemy_turn;
+        turn.phase = TacticsPhase::EnemyTurn;
     }
     // What was drawn at a height above the middle of a cell.
     float depth_at(int32_t col, float height) {
@@ -59,10 +59,10 @@ TEST(TacticsBoard, TheGridLeavesOutStairsAndTheCursorHidesInTheEnemysTurn) {
     row.turn.cursor_col = 2;
     EXPECT_FALSE(row.shows(0, GRID));
     EXPECT_FALSE(row.shows(2, CURSOR_ON_STAIRS));
-    row.turn.phase = TacticsPhase::choose_unit;
+    row.turn.phase = TacticsPhase::ChooseUnit;
     EXPECT_FALSE(row.shows(0, GRID));
     EXPECT_TRUE(row.shows(2, CURSOR_ON_STAIRS));
-    row.turn.phase = TacticsPhase::choose_move;
+    row.turn.phase = TacticsPhase::ChooseMove;
     row.turn.cursor_col = 1;
     EXPECT_TRUE(row.shows(0, GRID));
     EXPECT_FALSE(row.shows(2, 1.272F + GRID));

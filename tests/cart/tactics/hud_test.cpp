@@ -72,7 +72,7 @@ TEST(TacticsHud, ShieldsShowTheCoverOfReachableCells) {
     display.draw();
     EXPECT_EQ(display.area(HALF_COVER).pixels + display.area(FULL_COVER).pixels, 0);
 
-    turn.phase = TacticsPhase::choose_move;
+    turn.phase = TacticsPhase::ChooseMove;
     display.draw();
     EXPECT_EQ(display.area(HALF_COVER).pixels, 19 - 1); // all but the shine
     EXPECT_EQ(display.area(FULL_COVER).pixels, 19 - 2);
@@ -92,7 +92,7 @@ TEST(TacticsHud, TheCursorHidesWhileFoesAct) {
     EXPECT_GT(display.area(cursor).pixels, 50);
     EXPECT_EQ(display.area(CHIP_FRAME).pixels, 0);
 
-    turn.phase = TacticsPhase::enemy_turn;
+    turn.phase = TacticsPhase::EnemyTurn;
     turn.acting_enemy = 3;
     display.draw();
     EXPECT_EQ(display.area(cursor).pixels, 0);

@@ -51,7 +51,7 @@ struct Battle {
             frame();
             const bool still =
                 std::ranges::none_of(game.actors, [](const Actor& actor) { return actor.walk_blend > 0.1F; });
-            if (still && turn().phase != TacticsPhase::enemy_turn) return;
+            if (still && turn().phase != TacticsPhase::EnemyTurn) return;
         }
         ASSERT_TRUE(over());
     }
@@ -76,7 +76,7 @@ TEST(Tactics, IsPlayedByButtonsToAWin) {
     for (int turn = 0; turn < 12 && !battle.over(); ++turn) {
         const Actor& knight = battle.unit(0);
         battle.press_at(knight.cell_col, knight.cell_row, A);
-        ASSERT_EQ(battle.turn().phase, TacticsPhase::choose_move);
+        ASSERT_EQ(battle.turn().phase, TacticsPhase::ChooseMove);
         if (!battle.turn().targets.empty()) {
             battle.press_at(battle.unit(1).cell_col, battle.unit(1).cell_row, A);
         } else {
@@ -94,7 +94,7 @@ TEST(Tactics, IsLostByWaiting) {
     battle.game.record.entities[0].attack = 1;
     for (int turn = 0; turn < 30 && !battle.over(); ++turn) {
         battle.press(X);
-        EXPECT_EQ(battle.turn().phase, TacticsPhase::enemy_turn);
+        EXPECT_EQ(battle.turn().phase, TacticsPhase::EnemyTurn);
         battle.wait();
     }
     EXPECT_EQ(battle.game.phase, CartPhase::Lost);
@@ -294,7 +294,7 @@ TEST(Tactics, WhoFallsLastInAnAttackLeavesAWordOnHowToGoOn) {
     battle.press_at(1, 1, A);
     EXPECT_TRUE(battle.game.message.contains("X end turn")) << battle.game.message;
     battle.press(X);
-    EXPECT_EQ(battle.turn().phase, TacticsPhase::enemy_turn);
+    EXPECT_EQ(battle.turn().phase, TacticsPhase::EnemyTurn);
 }
 
 TEST(Tactics, FoesKeepTheirDistanceAndMarkTheWeakest) {
@@ -316,7 +316,7 @@ TEST(Tactics, AUnitThatJoinsLaterCanKeepWatch) {
     battle.press_at(battle.unit(2).cell_col, battle.unit(2).cell_row, A);
     battle.press(Y);
     EXPECT_TRUE(tactics::on_overwatch(battle.game, 2));
-    EXPECT_EQ(battle.turn().phase, TacticsPhase::choose_unit) << "the knight may still act";
+    EXPECT_EQ(battle.turn().phase, TacticsPhase::ChooseUnit) << "the knight may still act";
 }
 
 TEST(Tactics, AUnitThatARuleBringsBackStartsAnew) {
@@ -351,5 +351,5 @@ TEST(Tactics, ARuleCanWinTheStageInTheMiddleOfAnAttack) {
     EXPECT_EQ(battle.game.stage, 1U);
     EXPECT_TRUE(battle.unit(1).alive);
     EXPECT_FALSE(battle.unit(0).moved);
-    EXPECT_EQ(battle.turn().phase, TacticsPhase::choose_unit);
+    EXPECT_EQ(battle.turn().phase, TacticsPhase::ChooseUnit);
 }

@@ -54,7 +54,7 @@ TEST(Landforms, NothingShowsThrough) {
                 context.elev_sin = 0.75128F;
                 context.elev_cos = 0.65998F;
             }
-            draw_mound(context, {LandformKind::mountain, 0, 0, size.x / 2, size.y / 2, size.z, 8}, 0, 0);
+            draw_mound(context, {LandformKind::Mountain, 0, 0, size.x / 2, size.y / 2, size.z, 8}, 0, 0);
             int holes = 0;
             for (int y = 0; y < FRAME_HEIGHT; ++y) {
                 for (int x = 1; x < FRAME_WIDTH - 1; ++x) {

@@ -15,7 +15,7 @@ TEST(ObjectParts, OutlinesGiveWayToThoseOfTheProp) {
     constexpr uint32_t ROCK = colour::rgb(130, 124, 120);
     constexpr uint32_t OWN = 0xFF102030;
     const auto draw_mountain = [](RenderContext& context) {
-        draw_mountain_body(context, {.kind = LandformKind::mountain, .half_width = 2, .half_depth = 2, .height = 2},
+        draw_mountain_body(context, {.kind = LandformKind::Mountain, .half_width = 2, .half_depth = 2, .height = 2},
                            ROCK, {});
     };
     const auto draw_bush = [](RenderContext& context) {

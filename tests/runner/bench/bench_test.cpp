@@ -78,7 +78,7 @@ TEST(Playtest, KnowsAFrozenGame) {
     ToyGame game;
     game.frozen = true;
     game.talks = false;
-    game.mood = MusicMood::Silence;
+    game.mood = MusicMood::silence;
     const BenchResult result = judge(game);
     EXPECT_FALSE(result.pass);
     EXPECT_EQ(result.state_changed, std::nullopt);
