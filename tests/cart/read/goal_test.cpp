@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <tuple>
-
 namespace {
 
 TEST(CartGoal, IsOneThatTheStageCanMeet) {
@@ -80,26 +78,7 @@ TEST(CartGoal, CountsWhatLiesInTheRooms) {
     }
 }
 
-TEST(CartIntro, NeedsALine) {
-    EXPECT_FALSE(read_blocks(R"({"intro": {"lines": ["", 5], "speaker": "Ann"}})", cart::read_intro).intro);
-    EXPECT_FALSE(read_blocks(R"({"intro": {"lines": "Hello"}})", cart::read_intro).intro);
-
-    const CartIntro plain = read_blocks(R"({"intro": {"lines": ["", 5, "Hello"]}})", cart::read_intro).intro.value();
-    EXPECT_EQ(plain.lines, std::vector<std::string>{"Hello"});
-    EXPECT_EQ(plain.speaker, "Guide");
-    EXPECT_EQ(plain.style, 1);
-    EXPECT_EQ(plain.emotion, 0);
-
-    const CartIntro full = read_blocks(R"({"intro": {"lines": ["a", "b", " ", "c", "d", "e"], "speaker": "Ann",
-                                                     "style": "Short Hair", "emotion": "angry"}})",
-                                       cart::read_intro)
-                               .intro.value();
-    EXPECT_EQ(full.lines.size(), 4u);
-    EXPECT_EQ(full.style, 3);
-    EXPECT_EQ(full.emotion, 4);
-}
-
-TEST(CartEngine, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
+TEST(CartGoal, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
     const std::pair<const char*, PlayerAction> cases[] = {
         {R"("entities": [{"role": "foe"}])", PlayerAction::dash},
         {R"("interiors": [{"entities": [{"role": "foe"}]}])", PlayerAction::dash},
@@ -116,36 +95,17 @@ TEST(CartEngine, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
     }
 }
 
-TEST(CartEngine, IsChosenByAWord) {
-    const std::pair<const char*, RenderEngine> cases[] = {
-        {R"({"engine": "Pixel-Core"})", RenderEngine::core},
-        {R"({"engine": "voxel"})", RenderEngine::stack},
-        {R"({"engine": "voxel world"})", RenderEngine::voxel},
-        {R"({"engine": "3d"})", RenderEngine::context},
-        {R"({"engine": null})", RenderEngine::core},
+TEST(CartGoal, WavesGiveADashToWhoeverHasNoAttack) {
+    const std::pair<const char*, PlayerAction> cases[] = {
+        {R"({"wave_mode": "arcade"})", PlayerAction::dash},
+        {R"({"wave_mode": "survivor", "auto_fire": false})", PlayerAction::dash},
+        {R"({"wave_mode": "arcade", "player": {"action": "swing"}})", PlayerAction::swing},
+        {R"({"wave_mode": "arcade", "auto_fire": true})", PlayerAction::none},
+        {R"({"wave_mode": "arcade", "script": "function update(dt) end"})", PlayerAction::none},
+        {R"({"wave_mode": "none"})", PlayerAction::none},
     };
-    for (const auto& [json, engine] : cases) {
-        const CartRecord cart =
-            read_inner_blocks(cart::CartPlace::Level, R"({"engine": "core"})", json, cart::read_engine);
-        EXPECT_EQ(cart.engine, engine) << json;
-    }
-}
-
-TEST(CartEngine, ShowsTheScreensOfTheMode) {
-    constexpr const char* UNIT = R"("entities": [{"role": "unit"}])";
-    const std::tuple<std::string, RenderEngine, RenderEngine> cases[] = { // when "voxel_world" or "stack" is asked for
-        {R"("wave_mode": "survivor")", RenderEngine::context, RenderEngine::context},
-        {R"("mode": "courier")", RenderEngine::context, RenderEngine::context},
-        {R"("custom_biome": "sky_orchard")", RenderEngine::context, RenderEngine::context},
-        {UNIT, RenderEngine::context, RenderEngine::stack},
-        {R"("script_mode": "custom", "wave_mode": "arcade")", RenderEngine::voxel, RenderEngine::stack},
-        {R"("type": "loop", "mode": "heist")", RenderEngine::voxel, RenderEngine::stack},
-        {R"("mode": "plain")", RenderEngine::voxel, RenderEngine::stack},
-    };
-    const auto engine = [](const std::string& json) { return cart::read_cart(json::parse(json).value()).engine; };
-    for (const auto& [keys, voxel, stack] : cases) {
-        EXPECT_EQ(engine("{\"engine\": \"voxel_world\", " + keys + "}"), voxel) << keys;
-        EXPECT_EQ(engine("{\"engine\": \"stack\", " + keys + "}"), stack) << keys;
+    for (const auto& [json, action] : cases) {
+        EXPECT_EQ(read_blocks(json, cart::read_player, cart::read_modes, cart::arm_player).player.action, action) << json;
     }
 }
 

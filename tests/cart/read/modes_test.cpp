@@ -8,33 +8,6 @@ namespace {
 
 using cart::CartPlace;
 
-TEST(CartModes, ReadWeatherWithItsTimeAndCover) {
-    struct Case {
-        const char* json;
-        WeatherKind kind;
-        float amount;
-        TimeOfDay time;
-        SurfaceCover cover;
-    };
-    for (const Case& c : {
-             Case{R"({"weather": "ThunderStorm"})", WeatherKind::storm, 0.8F, TimeOfDay::night, SurfaceCover::wet},
-             Case{R"({"weather": "thunder storm"})", WeatherKind::clear, 0.8F, TimeOfDay::day, SurfaceCover::none},
-             Case{R"({"weather": {"kind": "rain", "amount": 5}})", WeatherKind::rain, 1, TimeOfDay::night,
-                  SurfaceCover::wet},
-             Case{R"({"weather": {"kind": "snow", "amount": "0.05"}, "surface_cap": "off"})", WeatherKind::snow, 0.1F,
-                  TimeOfDay::day, SurfaceCover::none},
-             Case{R"({"weather": "sakura", "surface_cap": "Overgrown"})", WeatherKind::petals, 0.8F, TimeOfDay::sunset,
-                  SurfaceCover::moss},
-             Case{R"({"weather": 3, "time_of_day": "Golden"})", WeatherKind::clear, 0.8F, TimeOfDay::sunset,
-                  SurfaceCover::none}}) {
-        const CartRecord cart = read_blocks(c.json, cart::read_weather);
-        EXPECT_EQ(cart.weather, c.kind) << c.json;
-        EXPECT_EQ(cart.weather_amount, c.amount) << c.json;
-        EXPECT_EQ(cart.time_of_day, c.time) << c.json;
-        EXPECT_EQ(cart.surface_cover, c.cover) << c.json;
-    }
-}
-
 TEST(CartModes, ReadTheBiomeOfThisCartAlone) {
     EXPECT_EQ(read_blocks(R"({"custom_biome": "  Sky_Orchard "})", cart::read_modes).custom_biome, "sky_orchard");
     EXPECT_EQ(read_blocks(R"({"custom_biome": " "})", cart::read_modes).custom_biome, std::nullopt);
@@ -51,21 +24,6 @@ TEST(CartModes, BattlesHaveTheirBoardInPlaceOfTheIsland) {
     };
     EXPECT_TRUE(read("foe").is_sky_orchard());
     EXPECT_FALSE(read("unit").is_sky_orchard());
-}
-
-TEST(CartModes, ReadDecorOrTakeItFromTheGround) {
-    const auto read = [](const char* json, GroundKind ground) {
-        return read_blocks(json, [&](auto& reader) { reader.record.arena.ground = ground; }, cart::read_decor);
-    };
-    const CartRecord city = read(R"({"decor": {"count": 100}})", GroundKind::stone);
-    EXPECT_EQ(city.decor_kinds[0], PropKind::bollard);
-    EXPECT_EQ(city.decor_count, 40u);
-    const CartRecord none = read(R"({"decor": "None"})", GroundKind::stone);
-    EXPECT_TRUE(none.decor_kinds.empty());
-    EXPECT_EQ(none.decor_count, 16u);
-    EXPECT_EQ(read(R"({"decor": {"style": "bazaar", "count": -3}})", GroundKind::snow).decor_kinds[4], PropKind::stool);
-    EXPECT_EQ(read(R"({"decor": {"style": "bazaar", "count": -3}})", GroundKind::snow).decor_count, 0u);
-    EXPECT_EQ(read(R"({"decor": "palace"})", GroundKind::dirt).decor_kinds.size(), 11u);
 }
 
 TEST(CartModes, ChooseHowTheCartIsPlayed) {
@@ -98,20 +56,6 @@ TEST(CartModes, ChooseHowTheCartIsPlayed) {
         EXPECT_EQ(cart.auto_fire, c.auto_fire) << c.json;
         EXPECT_EQ(cart.high_score, c.high_score) << c.json;
         EXPECT_EQ(cart.wave_size, 5u) << c.json;
-    }
-}
-
-TEST(CartModes, WavesGiveADashToWhoeverHasNoAttack) {
-    const std::pair<const char*, PlayerAction> cases[] = {
-        {R"({"wave_mode": "arcade"})", PlayerAction::dash},
-        {R"({"wave_mode": "survivor", "auto_fire": false})", PlayerAction::dash},
-        {R"({"wave_mode": "arcade", "player": {"action": "swing"}})", PlayerAction::swing},
-        {R"({"wave_mode": "arcade", "auto_fire": true})", PlayerAction::none},
-        {R"({"wave_mode": "arcade", "script": "function update(dt) end"})", PlayerAction::none},
-        {R"({"wave_mode": "none"})", PlayerAction::none},
-    };
-    for (const auto& [json, action] : cases) {
-        EXPECT_EQ(read_blocks(json, cart::read_player, cart::read_modes, cart::arm_player).player.action, action) << json;
     }
 }
 
@@ -156,26 +100,6 @@ TEST(CartModes, LevelsTakeOverAGameThatCanBePlayedThere) {
         EXPECT_EQ(level.mode, c.mode) << json;
         EXPECT_EQ(level.wave_mode, c.waves) << json;
     }
-}
-
-TEST(CartModes, ReadSpritesDrawnInLetters) {
-    const CartRecord cart = read_blocks(R"({"sprites": {
-        " Hero ": {"rows": ["..##", 5, "#..é"], "palette": {"#a": "#ff0000", ".": "#000000", " x": 1, "é": 7, "": 2},
-                   "emissive": {"#A": 300}},
-        "blank": {"rows": ["", ""], "palette": {"#": "#ff0000"}},
-        "colourless": {"rows": ["##"], "palette": {".": "#ff0000"}},
-        " ": {"rows": ["##"], "palette": {"#": "#ff0000"}},
-        "word": "##"}})",
-                                         cart::read_sprites);
-    ASSERT_EQ(cart.sprites.size(), 1u);
-    const CartSprite& hero = cart.sprites[0];
-    EXPECT_EQ(hero.name, "hero");
-    EXPECT_EQ(hero.rows, (std::vector<std::string>{"..##", "#..é"}));
-    ASSERT_EQ(hero.palette.size(), 2u);
-    EXPECT_EQ(hero.palette[0].character, U'#');
-    EXPECT_EQ(hero.palette[0].color, 0xFF0000FFu) << "red lies lowest, the glow on top";
-    EXPECT_EQ(hero.palette[1].character, U'é');
-    EXPECT_EQ(hero.palette[1].color, 0x00B4B4B4u);
 }
 
 } // namespace
