@@ -29,20 +29,20 @@ constexpr std::string_view IDEA =
 void show_keyboard(StudioState& studio, TextField field, std::string_view text, uint32_t row, uint32_t column) {
     studio.screen = keyboard_screen(field);
     studio::field_text(studio, field) = text;
-    studio.caret = StudioState::CARET_AT_END;
-    studio.key_row = row;
-    studio.key_col = column;
+    studio.keyboard.caret = KeyboardState::CARET_AT_END;
+    studio.keyboard.row = row;
+    studio.keyboard.col = column;
 }
 
 void show_working(StudioState& studio) {
     studio.screen = StudioScreen::Working;
-    studio.working_title = text::first_chars(IDEA, 81);
-    studio.waiting_time = 0.7F;
+    studio.work.title = text::first_chars(IDEA, 81);
+    studio.work.waiting_time = 0.7F;
 }
 
 void show_done(StudioState& studio) {
     studio.screen = StudioScreen::Done;
-    studio.last_saved = "Beacon Isles";
+    studio.work.saved_title = "Beacon Isles";
     studio.notice = text::format("Saved to carts/{}.json", "ai-beacon-isles");
 }
 
@@ -77,26 +77,26 @@ void show_library(StudioState& studio) {
 
 void show_brief(StudioState& studio) {
     studio.screen = StudioScreen::NewCreation;
-    studio.genres = {7, 8};
-    studio.inspired_by = "Mountain passes, old vans!";
+    studio.wizard.genres = {7, 8};
+    studio.wizard.inspired_by = "Mountain passes, old vans!";
 }
 
 void show_genres(StudioState& studio) {
     studio.screen = StudioScreen::Genres;
-    studio.genres = {0, 3, 7, 14};
-    studio.genre_cursor = 3;
+    studio.wizard.genres = {0, 3, 7, 14};
+    studio.wizard.genre_cursor = 3;
 }
 
 void show_sign_in(StudioState& studio) {
     studio.screen = StudioScreen::SignIn;
-    studio.sign_up = true; // only that form asks for a nickname
-    studio.email_input = "mira@mail.example";
-    studio.register_nickname = "mira-makes";
+    studio.form.sign_up = true; // only that form asks for a nickname
+    studio.form.email = "mira@mail.example";
+    studio.sharing.nickname = "mira-makes";
 }
 
 void show_reviews(StudioState& studio) {
     studio.screen = StudioScreen::GameReviews;
-    CartSummary& game = studio.reviewed_game.emplace();
+    CartSummary& game = studio.reviews.game.emplace();
     game.id = "p4s7drft";
     game.title = "Pass Drifters";
     game.genre = "Racing, Drift";
@@ -104,8 +104,8 @@ void show_reviews(StudioState& studio) {
     game.author = "otto";
     game.rating_avg = 4.7F;
     game.rating_count = 2;
-    studio.reviews = {{.author = "mira-makes", .comment = "The hairpins at night are the best part.", .rating = 5},
-                      {.author = "fenn", .comment = "Great drifting. One more track, please!", .rating = 4}};
+    studio.reviews.list = {{.author = "mira-makes", .comment = "The hairpins at night are the best part.", .rating = 5},
+                           {.author = "fenn", .comment = "Great drifting. One more track, please!", .rating = 4}};
 }
 
 struct StudioShot {

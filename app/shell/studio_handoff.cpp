@@ -33,12 +33,12 @@ void enter_pairing(App& app) {
 
     StudioState& studio = *app.studio;
     studio.screen = StudioScreen::PairThisHandheld;
-    studio.code_digits = {};
-    studio.code_cursor = 0;
-    studio.code_refused = false;
+    studio.code_entry.digits = {};
+    studio.code_entry.cursor = 0;
+    studio.code_entry.refused = false;
     studio.notice.clear();
     studio.back_to_app = true;
-    studio.pair_to_reviews = false;
+    studio.code_entry.to_reviews = false;
     app.mode = AppMode::Studio;
 }
 
@@ -61,11 +61,11 @@ void save_exported_file(App& app, const ExportedFile& file) {
 
 void take_files(App& app) {
     StudioState& studio = *app.studio;
-    for (const ExportedFile& file : std::exchange(studio.exported_files, {})) save_exported_file(app, file);
-    for (const ShareRequest& request : std::exchange(studio.share_requests, {})) {
+    for (const ExportedFile& file : std::exchange(studio.outbox.files, {})) save_exported_file(app, file);
+    for (const ShareRequest& request : std::exchange(studio.outbox.share_requests, {})) {
         if (!app.viewer.host->offer_file(request)) save_exported_file(app, request.file);
     }
-    for (const TextShare& share : std::exchange(studio.shared_links, {})) {
+    for (const TextShare& share : std::exchange(studio.outbox.links, {})) {
         app.viewer.host->share_text(share.text, share.link);
     }
 }
@@ -136,17 +136,17 @@ void draw_studio(App& app) {
 
 void finish_pairing(App& app) {
     constexpr size_t LONGEST = 54; // characters of a toast
-    if (!app.studio->claimed_code) return;
+    if (!app.studio->code_entry.claimed) return;
     (void)studio::poll_server(*app.studio, app.synth);
-    if (app.studio->claimed_code) return;
-    if (app.studio->code_refused) return server::claim_pairing(*app.studio); // it was corrected
+    if (app.studio->code_entry.claimed) return;
+    if (app.studio->code_entry.refused) return server::claim_pairing(*app.studio); // it was corrected
     const std::string_view what = app.studio->identity.linked() ? "" : "Pairing failed: ";
     show_toast(app, text::ellipsize(text::format("{}{}", what, app.studio->notice), LONGEST), 3);
 }
 
 void take_stored_carts(App& app) {
     if (!app.studio) return;
-    for (CartRecord& record : std::exchange(app.studio->stored_carts, {})) {
+    for (CartRecord& record : std::exchange(app.studio->outbox.carts, {})) {
         if (catalogue::is_builtin(record.id)) continue;
         put_into_catalogue(app, std::move(record));
     }

@@ -5,9 +5,18 @@
 #include "app/net/reply.h"
 #include "app/net/server.h"
 
+#include <string>
 #include <string_view>
 
 struct StudioState;
+
+// Of SignIn.
+struct SignInForm {
+    bool sign_up = false; // makes a new account, which needs a nickname
+    std::string email;
+    std::string password;
+    std::string nickname;
+};
 
 namespace server {
 

@@ -11,7 +11,7 @@ void start_checkout(StudioState& studio) {
         return;
     }
     if (studio::request_busy(studio)) return;
-    const CreditPack& pack = CREDIT_PACKS[studio.pack_cursor % CREDIT_PACKS.size()];
+    const CreditPack& pack = CREDIT_PACKS[studio.shop.cursor % CREDIT_PACKS.size()];
     studio.notice = text::format("Opening checkout: {} for {} credits..", pack.price, pack.credits);
     const JsonObject body{{"pack_id", pack.id}};
     studio.server_request.start(

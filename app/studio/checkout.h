@@ -6,6 +6,8 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
+#include <string>
 #include <string_view>
 
 struct StudioState;
@@ -24,6 +26,15 @@ constexpr std::array<CreditPack, 4> CREDIT_PACKS = {{
     {"credits_88", "Studio", "$19.99", 88, 8},
     {"credits_230", "Arcade", "$49.99", 230, 30},
 }};
+
+struct CreditShop {
+    uint32_t cursor = 1;                              // in CREDIT_PACKS; bit 0 is the column, bit 1 the row
+    std::array<std::optional<std::string>, 4> prices; // in place of the built-in ones
+    std::string checkout_url;
+    // After a checkout the balance is asked for until it rises.
+    uint32_t refreshes_left = 0;
+    float refresh_in = 0; // seconds
+};
 
 namespace server {
 

@@ -81,11 +81,11 @@ void scan_creations(StudioState& studio) {
 // --- Changes ---
 
 void begin_change_request(StudioState& studio, CreationEntry entry, bool force_remix) {
-    studio.change_is_remix = force_remix || !entry.id || json_text::has_share_id(entry.json);
+    studio.idea.is_remix = force_remix || !entry.id || json_text::has_share_id(entry.json);
     const bool is_zumlet = !cart::load_cart(entry.json) && cart::load_zumlet(entry.json);
-    studio.creation_kind = is_zumlet ? CreationKind::Zumlet : CreationKind::Game;
-    studio.change_target = std::move(entry);
-    studio.idea_text.clear();
+    studio.idea.kind = is_zumlet ? CreationKind::Zumlet : CreationKind::Game;
+    studio.idea.change_target = std::move(entry);
+    studio.idea.text.clear();
     studio.notice.clear();
     open_keyboard(studio, TextField::Idea);
 }
@@ -117,10 +117,10 @@ constexpr int ROW_STEP = 26;
 // While something is being made, a row for it stands above the creations.
 void draw_working_row(const StudioState& studio, Canvas& canvas, bool selected) {
     logo::draw(canvas, 26, TOP + 2, studio.clock, 18, studio.logo_variant);
-    const std::string title =
-        studio.working_title.empty() ? "Cooking your creation.." : text::ellipsize(studio.working_title, 34);
-    const std::string progress = studio.creation_request.pending()
-                                     ? text::format("Cooking in oven.. {}s", num::to_u32(studio.waiting_time))
+    const std::string title = studio.work.title.empty() ? "Cooking your creation.."
+                                                        : text::ellipsize(studio.work.title, 34);
+    const std::string progress = studio.work.request.pending()
+                                     ? text::format("Cooking in oven.. {}s", num::to_u32(studio.work.waiting_time))
                                      : "Cooking on the server.. shows up here when ready";
     font::draw_text(canvas, 48, TOP + 3, text::fit_width(title, 284), selected ? ui::WHITE : ui::INK);
     font::draw_text(canvas, 48, TOP + 13, text::fit_width(progress, 284), selected ? ui::LIGHT_GREY : ui::BLUE);

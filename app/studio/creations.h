@@ -1,6 +1,7 @@
 // Your Creations: the games that the player keeps on this device, and the way in for new ones.
 #pragma once
 
+#include "app/studio/editor/choices.h"
 #include "engine/base/result.h"
 
 #include <filesystem>
@@ -15,6 +16,15 @@ struct CreationEntry {
     std::string detail; // the second line of its row
     std::string json;   // the whole cart
     std::optional<std::string> id; // its file's name without ".json"; the built-in sample has none
+};
+
+// What the player wants made.
+struct CreationIdea {
+    CreationKind kind = CreationKind::Game;
+    std::string text;
+    std::optional<CreationEntry> change_target; // the text says what to change in it
+    bool is_remix = false;                      // the change becomes a creation of its own
+    std::string trace_id;
 };
 
 namespace studio {

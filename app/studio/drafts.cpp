@@ -183,8 +183,8 @@ void hand_over_cart(StudioState& studio, const std::string& id, std::string_view
     Result<CartRecord> cart = cart::load_cart(json);
     if (!cart) return;
     cart->id = id;
-    std::erase_if(studio.stored_carts, [&](const CartRecord& stored) { return stored.id == id; });
-    studio.stored_carts.push_back(std::move(*cart));
+    std::erase_if(studio.outbox.carts, [&](const CartRecord& stored) { return stored.id == id; });
+    studio.outbox.carts.push_back(std::move(*cart));
 }
 
 // Returns how many games are new on this device.
@@ -214,7 +214,7 @@ uint32_t store_drafts(StudioState& studio, const DraftsReply& drafts) {
 
 void queue_uploads(StudioState& studio) {
     constexpr size_t MAX_QUEUED = 20;
-    std::vector<std::string>& queue = studio.upload_queue;
+    std::vector<std::string>& queue = studio.drafts.upload_queue;
     for (const CreationEntry& entry : studio.creations) {
         if (!entry.id || !needs_upload(entry.json) || find_editor(studio, *entry.id)) continue;
         if (std::ranges::find(queue, *entry.id) == queue.end()) queue.push_back(*entry.id);
@@ -225,7 +225,7 @@ void queue_uploads(StudioState& studio) {
 } // namespace
 
 void receive_drafts(StudioState& studio, const DraftsReply& drafts) {
-    studio.drafts_fetched = true;
+    studio.drafts.fetched = true;
     scan_creations(studio);
     const uint32_t added = store_drafts(studio, drafts);
     scan_creations(studio);
@@ -255,7 +255,7 @@ void upload_as_new(StudioState& studio, const CloudUpload& upload, EditorState* 
     const std::optional<std::string> json = read_uploaded_file(studio, upload);
     if (!json) return;
     if (!write_creation_file(studio.carts_dir, upload.id, json_text::remove_key(*json, CLOUD_ID), false)) return;
-    if (!editor) studio.upload_queue.push_back(upload.id);
+    if (!editor) studio.drafts.upload_queue.push_back(upload.id);
 }
 
 void report_failed_upload(StudioState& studio, EditorState* editor, std::string_view error) {
@@ -310,7 +310,7 @@ void finish_upload(StudioState& studio, const CloudUpload& upload, const DraftRe
 }
 
 void start_upload(StudioState& studio, UploadKind kind, std::string id, std::string json, uint32_t revision) {
-    CloudUpload& upload = studio.cloud_upload.emplace();
+    CloudUpload& upload = studio.drafts.upload.emplace();
     upload.kind = kind;
     upload.id = std::move(id);
     upload.revision = revision;
@@ -321,13 +321,13 @@ void start_upload(StudioState& studio, UploadKind kind, std::string id, std::str
 void start_next_upload(StudioState& studio) {
     constexpr float QUIET_TIME = 6; // seconds since the last save
     // A list of drafts from before an upload would put the old text back: first the list, then the uploads.
-    if (!syncs_creations(studio) || !studio.drafts_fetched) return;
+    if (!syncs_creations(studio) || !studio.drafts.fetched) return;
     const EditorState* const editor = studio.editor.get();
     if (editor && editor->id && editor->unsynced && studio.clock - editor->last_edit >= QUIET_TIME) {
         start_upload(studio, UploadKind::Editor, *editor->id, json::write(editor->cart), editor->editor_revision);
-    } else if (!studio.upload_queue.empty()) {
-        std::string id = std::move(studio.upload_queue.back());
-        studio.upload_queue.pop_back();
+    } else if (!studio.drafts.upload_queue.empty()) {
+        std::string id = std::move(studio.drafts.upload_queue.back());
+        studio.drafts.upload_queue.pop_back();
         // Since it was queued, the editor may have changed and uploaded it.
         Result<std::string> json = file::read(creation_file(studio.carts_dir, id));
         if (json && needs_upload(*json)) start_upload(studio, UploadKind::Queued, std::move(id), std::move(*json), 0);
@@ -337,11 +337,11 @@ void start_next_upload(StudioState& studio) {
 } // namespace
 
 void sync_cloud_saves(StudioState& studio) {
-    if (studio.cloud_upload) {
-        const std::optional<DraftReply> reply = studio.cloud_upload->reply.poll();
-        if (!reply && studio.cloud_upload->reply.pending()) return;
-        const CloudUpload upload = std::move(*studio.cloud_upload);
-        studio.cloud_upload.reset();
+    if (studio.drafts.upload) {
+        const std::optional<DraftReply> reply = studio.drafts.upload->reply.poll();
+        if (!reply && studio.drafts.upload->reply.pending()) return;
+        const CloudUpload upload = std::move(*studio.drafts.upload);
+        studio.drafts.upload.reset();
         if (reply) finish_upload(studio, upload, *reply);
     }
     start_next_upload(studio);

@@ -30,6 +30,13 @@ struct CloudUpload {
     ReplySlot<DraftReply> reply;
 };
 
+struct CloudDrafts {
+    bool fetched = false;
+    std::vector<std::string> upload_queue; // ids of creations
+    std::optional<CloudUpload> upload;
+    ReplySlot<DraftsReply> request;
+};
+
 namespace server {
 
 Receiver<DraftsReply> fetch_drafts(const ShareIdentity& identity);

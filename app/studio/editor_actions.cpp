@@ -54,7 +54,7 @@ StudioExit leave(StudioState& studio, EditorAction&, Synth&) {
 }
 
 StudioExit type_text(StudioState& studio, EditorAction& action, Synth&) {
-    studio.edit_text = std::move(action.text);
+    studio.keyboard.edit_text = std::move(action.text);
     open_keyboard(studio, TextField::EditorText);
     if (studio.creation_enabled()) studio.notice.clear();
     return {};
@@ -73,7 +73,7 @@ StudioExit ask_for_change(StudioState& studio, EditorAction& action, Synth& synt
 
     const bool whole_request = action.kind == EditorAction::Kind::SendChanges;
     if (!whole_request && action.text.empty()) return {};
-    studio.idea_text = whole_request ? std::move(action.text) : text::format("Only change {}: ", action.text);
+    studio.idea.text = whole_request ? std::move(action.text) : text::format("Only change {}: ", action.text);
     open_keyboard(studio, TextField::Idea);
     return {};
 }

@@ -19,12 +19,12 @@ bool refuse(StudioState& studio, Synth& synth, std::string reason) {
 
 uint32_t active_jobs(const StudioState& studio) {
     const auto is_active = [](const AiJob& job) { return job.status == "queued" || job.status == "running"; };
-    const auto jobs = static_cast<uint32_t>(std::ranges::count_if(studio.jobs, is_active));
-    return jobs + (studio.creation_request.pending() ? 1 : 0);
+    const auto jobs = static_cast<uint32_t>(std::ranges::count_if(studio.jobs.list, is_active));
+    return jobs + (studio.work.request.pending() ? 1 : 0);
 }
 
 bool refuse_if_cooking(StudioState& studio, Synth& synth) {
-    if (active_jobs(studio) == 0 && !studio.theme_request.pending()) return false;
+    if (active_jobs(studio) == 0 && !studio.work.theme_request.pending()) return false;
     refuse(studio, synth, "Something is already cooking in your oven");
     return true;
 }
@@ -54,10 +54,10 @@ bool request_busy(StudioState& studio) {
 namespace {
 
 void open_code_entry(StudioState& studio, std::string notice) {
-    studio.code_digits.fill(0);
-    studio.code_cursor = 0;
-    studio.code_refused = false;
-    studio.pair_to_reviews = studio.screen == StudioScreen::GameReviews;
+    studio.code_entry.digits.fill(0);
+    studio.code_entry.cursor = 0;
+    studio.code_entry.refused = false;
+    studio.code_entry.to_reviews = studio.screen == StudioScreen::GameReviews;
     studio.screen = StudioScreen::PairThisHandheld;
     studio.notice = std::move(notice);
 }
@@ -88,7 +88,7 @@ void open_credit_shop(StudioState& studio) {
 }
 
 void open_sign_up(StudioState& studio) {
-    studio.sign_up = true;
+    studio.form.sign_up = true;
     studio.selection = 1;
     studio.screen = StudioScreen::SignIn;
     studio.notice = "Sign up for free credits · ◂ ▸ on Mode to sign in instead";

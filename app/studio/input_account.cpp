@@ -61,9 +61,9 @@ void open_form_field(StudioState& studio, TextField field) {
 }
 
 void choose_form_row(StudioState& studio) {
-    const bool skips_nickname = !studio.sign_up && studio.selection > 2; // only signing up asks for one
+    const bool skips_nickname = !studio.form.sign_up && studio.selection > 2; // only signing up asks for one
     switch (studio.selection + (skips_nickname ? 1 : 0)) {
-    case 0: studio.sign_up = !studio.sign_up; break;
+    case 0: studio.form.sign_up = !studio.form.sign_up; break;
     case 1: open_form_field(studio, TextField::Email); break;
     case 2: open_form_field(studio, TextField::Password); break;
     case 3: open_form_field(studio, TextField::Nickname); break;
@@ -75,7 +75,7 @@ void choose_form_row(StudioState& studio) {
 // --- Pairing ---
 
 void unpair_on_second_press(StudioState& studio, const StudioInput& input) {
-    const std::string& id = studio.devices[studio.devices_cursor].id;
+    const std::string& id = studio.pairing.devices[studio.pairing.cursor].id;
     if (studio.report_target != id) {
         studio.report_target = id;
         studio.notice = "Unpair this handheld? Press X again";
@@ -90,22 +90,23 @@ void unpair_on_second_press(StudioState& studio, const StudioInput& input) {
 
 StudioExit leave_code_entry(StudioState& studio) {
     studio.notice.clear();
-    if (!studio.claimed_code) studio.code_refused = false; // else it was corrected, and follows that one
+    if (!studio.code_entry.claimed) studio.code_entry.refused = false; // else it was corrected, and follows that one
     if (studio.back_to_app) return back_to_app(studio);
-    studio.screen = studio.pair_to_reviews ? StudioScreen::GameReviews : StudioScreen::OnlineLibrary;
+    studio.screen = studio.code_entry.to_reviews ? StudioScreen::GameReviews : StudioScreen::OnlineLibrary;
     return {};
 }
 
 void enter_code(StudioState& studio, const StudioInput& input) {
-    const auto digits = static_cast<uint32_t>(studio.code_digits.size());
-    uint32_t& cursor = studio.code_cursor;
+    const auto digits = static_cast<uint32_t>(studio.code_entry.digits.size());
+    uint32_t& cursor = studio.code_entry.cursor;
     if (input.pressed(&HeldButtons::left)) cursor = (cursor + digits - 1) % digits;
     if (input.pressed(&HeldButtons::right)) cursor = (cursor + 1) % digits;
-    uint8_t& digit = studio.code_digits[cursor];
+    uint8_t& digit = studio.code_entry.digits[cursor];
     const uint8_t old_digit = digit;
     if (input.pressed(&HeldButtons::up)) digit = static_cast<uint8_t>((digit + 1) % 10);
     if (input.pressed(&HeldButtons::down)) digit = static_cast<uint8_t>((digit + 9) % 10);
-    if (digit != old_digit && std::exchange(studio.code_refused, false)) studio.notice.clear(); // the player goes on
+    if (digit != old_digit && std::exchange(studio.code_entry.refused, false))
+        studio.notice.clear(); // the player goes on
 
     const bool next = input.pressed(&HeldButtons::a);
     if (input.pressed(&HeldButtons::start) || (next && cursor + 1 == digits)) {
@@ -156,7 +157,7 @@ StudioExit input_sign_in(StudioState& studio, const StudioInput& input) {
         play_move(input);
         choose_form_row(studio);
     } else if (studio.selection == 0 && input.pressed(&HeldButtons::left) != input.pressed(&HeldButtons::right)) {
-        studio.sign_up = !studio.sign_up;
+        studio.form.sign_up = !studio.form.sign_up;
         studio.notice.clear();
     }
     return {};
@@ -179,14 +180,14 @@ StudioExit input_delete_account(StudioState& studio, const StudioInput& input) {
 }
 
 StudioExit input_pair_handheld(StudioState& studio, const StudioInput& input) {
-    if (move_cursor(studio.devices_cursor, studio.devices.size(), input)) studio.report_target.reset();
+    if (move_cursor(studio.pairing.cursor, studio.pairing.devices.size(), input)) studio.report_target.reset();
     if (input.pressed(&HeldButtons::b)) {
         show_account(studio, PAIRING_ROW);
         studio.notice.clear();
     } else if (input.pressed(&HeldButtons::a)) {
         play_move(input);
         server::request_pair_code(studio);
-    } else if (input.pressed(&HeldButtons::x) && !studio.devices.empty()) {
+    } else if (input.pressed(&HeldButtons::x) && !studio.pairing.devices.empty()) {
         unpair_on_second_press(studio, input);
     }
     return {};
@@ -205,7 +206,7 @@ StudioExit input_credit_shop(StudioState& studio, const StudioInput& input) {
     const bool column = input.pressed(&HeldButtons::left) || input.pressed(&HeldButtons::right);
     const bool row = input.pressed(&HeldButtons::up) || input.pressed(&HeldButtons::down);
     if (column || row) {
-        studio.pack_cursor ^= (column ? 1U : 0U) | (row ? 2U : 0U);
+        studio.shop.cursor ^= (column ? 1U : 0U) | (row ? 2U : 0U);
         studio.notice.clear();
         play_move(input);
     }

@@ -33,15 +33,15 @@ void show_home(StudioState& studio, uint32_t row) {
 }
 
 void show_wizard(StudioState& studio, CreationKind kind) {
-    studio.creation_kind = kind;
-    studio.change_target.reset();
+    studio.idea.kind = kind;
+    studio.idea.change_target.reset();
     studio.selection = 0;
     studio.screen = StudioScreen::NewCreation;
 }
 
 void type_idea(StudioState& studio, CreationKind kind) {
-    studio.creation_kind = kind;
-    studio.change_target.reset();
+    studio.idea.kind = kind;
+    studio.idea.change_target.reset();
     type_text(studio, TextField::Idea);
 }
 
@@ -55,8 +55,8 @@ void start_zumlet_or_theme(StudioState& studio, const StudioInput& input) {
         if (studio.zumlet_dir.empty()) {
             type_idea(studio, CreationKind::Theme);
         } else {
-            studio.setting_choice = 0;
-            studio.pacing_choice = 0;
+            studio.wizard.setting = 0;
+            studio.wizard.pacing = 0;
             show_wizard(studio, CreationKind::Zumlet);
         }
     }
@@ -101,22 +101,22 @@ bool step_choice(StudioState& studio, WizardRow row, int step) {
         return true;
     };
     switch (row) {
-    case WizardRow::Engine: return change(studio.engine_choice, ENGINE_CHOICES);
-    case WizardRow::Setting: return change(studio.setting_choice, SETTINGS);
-    case WizardRow::Pacing: return change(studio.pacing_choice, PACINGS);
-    case WizardRow::Mood: return change(studio.setting_choice, MOODS);
-    case WizardRow::Camera: return change(studio.pacing_choice, CAMERAS);
+    case WizardRow::Engine: return change(studio.wizard.engine, ENGINE_CHOICES);
+    case WizardRow::Setting: return change(studio.wizard.setting, SETTINGS);
+    case WizardRow::Pacing: return change(studio.wizard.pacing, PACINGS);
+    case WizardRow::Mood: return change(studio.wizard.setting, MOODS);
+    case WizardRow::Camera: return change(studio.wizard.pacing, CAMERAS);
     default: return false;
     }
 }
 
 void choose_wizard_row(StudioState& studio, WizardRow row, const StudioInput& input) {
-    const bool is_zumlet = studio.creation_kind == CreationKind::Zumlet;
+    const bool is_zumlet = studio.idea.kind == CreationKind::Zumlet;
     if (row == WizardRow::Idea) return type_idea(studio, is_zumlet ? CreationKind::Zumlet : CreationKind::Game);
     if (row == WizardRow::InspiredBy) return type_text(studio, TextField::InspiredBy);
     if (row == WizardRow::Genres) {
         studio.screen = StudioScreen::Genres;
-        fit_cursor(studio.genre_cursor, GENRES.size());
+        fit_cursor(studio.wizard.genre_cursor, GENRES.size());
         studio.notice.clear();
     } else {
         step_choice(studio, row, 1);
@@ -125,17 +125,17 @@ void choose_wizard_row(StudioState& studio, WizardRow row, const StudioInput& in
 }
 
 void clear_optional_fields(StudioState& studio) {
-    studio.setting_choice = 0;
-    studio.pacing_choice = 0;
-    studio.inspired_by.clear();
-    studio.genres.clear();
+    studio.wizard.setting = 0;
+    studio.wizard.pacing = 0;
+    studio.wizard.inspired_by.clear();
+    studio.wizard.genres.clear();
     studio.notice = "Optional fields cleared";
 }
 
 } // namespace
 
 StudioExit input_wizard(StudioState& studio, const StudioInput& input) {
-    const std::span<const WizardRow> rows = wizard_rows(studio.creation_kind);
+    const std::span<const WizardRow> rows = wizard_rows(studio.idea.kind);
     move_cursor(studio.selection, rows.size(), input);
     if (input.pressed(&HeldButtons::b)) {
         show_home(studio, 0);
@@ -163,18 +163,18 @@ void toggle_genre(std::vector<uint32_t>& genres, uint32_t genre) {
 StudioExit input_genres(StudioState& studio, const StudioInput& input) {
     constexpr uint32_t COLUMNS = 3;
     constexpr uint32_t ROWS = GENRES.size() / COLUMNS;
-    fit_cursor(studio.genre_cursor, GENRES.size());
-    uint32_t row = studio.genre_cursor / COLUMNS;
+    fit_cursor(studio.wizard.genre_cursor, GENRES.size());
+    uint32_t row = studio.wizard.genre_cursor / COLUMNS;
     move_cursor(row, ROWS, input);
     const int step = sideways(input);
-    studio.genre_cursor = row * COLUMNS + stepped(studio.genre_cursor % COLUMNS, step, COLUMNS);
+    studio.wizard.genre_cursor = row * COLUMNS + stepped(studio.wizard.genre_cursor % COLUMNS, step, COLUMNS);
     if (step != 0) play_move(input);
 
     if (input.pressed(&HeldButtons::a)) {
-        toggle_genre(studio.genres, studio.genre_cursor);
+        toggle_genre(studio.wizard.genres, studio.wizard.genre_cursor);
         menu_sounds::play(input.synth, TOGGLE_TONE);
     } else if (input.pressed(&HeldButtons::x)) {
-        studio.genres.clear();
+        studio.wizard.genres.clear();
         play_move(input);
     } else if (input.pressed(&HeldButtons::b) || input.pressed(&HeldButtons::start)) {
         studio.screen = StudioScreen::NewCreation;
@@ -196,7 +196,7 @@ StudioExit input_working(StudioState& studio, const StudioInput& input) {
 namespace {
 
 StudioExit take_pending_exit(StudioState& studio) {
-    return std::exchange(studio.pending_exit, std::nullopt).value_or(StudioExit());
+    return std::exchange(studio.work.pending_exit, std::nullopt).value_or(StudioExit());
 }
 
 // The app learns of the finished game without starting it.
@@ -230,14 +230,14 @@ StudioExit input_done(StudioState& studio, const StudioInput& input) {
         studio.screen = StudioScreen::Home;
         return leave_for_later(studio);
     }
-    if (studio.creation_kind != CreationKind::Game) return {};
+    if (studio.idea.kind != CreationKind::Game) return {};
     if (input.pressed(&HeldButtons::y)) {
-        if (refuse_if_cooking(studio, input.synth) || !studio.finished) return {};
-        begin_change_request(studio, *studio.finished, false);
+        if (refuse_if_cooking(studio, input.synth) || !studio.work.finished) return {};
+        begin_change_request(studio, *studio.work.finished, false);
         return only_add_game(studio);
     }
-    if (input.pressed(&HeldButtons::x) && studio.finished && studio.finished->id) {
-        open_creation_in_editor(studio, *studio.finished);
+    if (input.pressed(&HeldButtons::x) && studio.work.finished && studio.work.finished->id) {
+        open_creation_in_editor(studio, *studio.work.finished);
         return only_add_game(studio);
     }
     return {};
@@ -245,9 +245,9 @@ StudioExit input_done(StudioState& studio, const StudioInput& input) {
 
 StudioExit input_failed(StudioState& studio, const StudioInput& input) {
     if (input.pressed(&HeldButtons::a)) {
-        start_creation(studio, studio.creation_kind, studio.idea_text, input.synth);
+        start_creation(studio, studio.idea.kind, studio.idea.text, input.synth);
     } else if (input.pressed(&HeldButtons::b)) {
-        studio.caret = StudioState::CARET_AT_END;
+        studio.keyboard.caret = KeyboardState::CARET_AT_END;
         studio.screen = keyboard_screen(TextField::Idea);
     }
     return {};
@@ -259,35 +259,35 @@ namespace {
 
 // The part under the cursor changes places with its neighbour, and the cursor stays on it.
 void move_part(StudioState& studio, int step, const StudioInput& input) {
-    const uint32_t from = studio.part_cursor;
+    const uint32_t from = studio.big_idea.cursor;
     const uint32_t to = from + static_cast<uint32_t>(step); // above the first it wraps far behind the last
-    if (std::max(from, to) >= studio.plan_parts.size()) return;
-    std::swap(studio.plan_parts[from], studio.plan_parts[to]);
-    studio.part_cursor = to;
+    if (std::max(from, to) >= studio.big_idea.parts.size()) return;
+    std::swap(studio.big_idea.parts[from], studio.big_idea.parts[to]);
+    studio.big_idea.cursor = to;
     play_move(input);
 }
 
 void rework_part(StudioState& studio) {
-    const PlanPart* part = plan_part(studio, studio.part_cursor);
-    studio.edit_text = part ? part->ask : "";
+    const PlanPart* part = plan_part(studio, studio.big_idea.cursor);
+    studio.keyboard.edit_text = part ? part->ask : "";
     open_keyboard(studio, TextField::ReworkPart);
 }
 
 } // namespace
 
 StudioExit input_big_idea(StudioState& studio, const StudioInput& input) {
-    if (studio.plan_check_request.pending()) return {};
-    move_cursor(studio.part_cursor, studio.plan_parts.size() + 1, input);
+    if (studio.big_idea.check_request.pending()) return {};
+    move_cursor(studio.big_idea.cursor, studio.big_idea.parts.size() + 1, input);
     if (const int step = sideways(input); step != 0) move_part(studio, step, input);
 
-    const bool on_part = studio.part_cursor < studio.plan_parts.size();
+    const bool on_part = studio.big_idea.cursor < studio.big_idea.parts.size();
     const bool a = input.pressed(&HeldButtons::a);
     if (input.pressed(&HeldButtons::b)) {
         server::cancel_plan(studio);
     } else if (input.pressed(&HeldButtons::start) || input.pressed(&HeldButtons::y) || (a && !on_part)) {
         make_big_idea_parts(studio, input.synth);
     } else if (a) {
-        bool& is_chosen = studio.plan_parts[studio.part_cursor].chosen;
+        bool& is_chosen = studio.big_idea.parts[studio.big_idea.cursor].chosen;
         is_chosen = !is_chosen;
         play_move(input);
     } else if (input.pressed(&HeldButtons::x) && on_part) {
@@ -301,7 +301,7 @@ StudioExit input_big_idea(StudioState& studio, const StudioInput& input) {
 namespace {
 
 void show_progress(StudioState& studio, const StudioInput& input) {
-    if (studio.creation_request.pending()) {
+    if (studio.work.request.pending()) {
         studio.screen = StudioScreen::Working;
     } else {
         studio.notice = "Cooking on the server.. shows up here when ready";

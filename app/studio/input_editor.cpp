@@ -95,7 +95,7 @@ StudioExit input_editor(StudioState& studio, const StudioInput& input) {
 }
 
 StudioExit input_share_post(StudioState& studio, const StudioInput& input) {
-    const PostAction action = studio.share_post ? press_in_post(*studio.share_post, input) : PostAction::Close;
+    const PostAction action = studio.sharing.post ? press_in_post(*studio.sharing.post, input) : PostAction::Close;
     share_post_action(studio, action, input.synth);
     constexpr std::array DIRECTIONS = {&HeldButtons::up, &HeldButtons::down, &HeldButtons::left, &HeldButtons::right};
     if (std::ranges::any_of(DIRECTIONS, [&](Button button) { return input.pressed(button); })) {

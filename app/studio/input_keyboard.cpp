@@ -10,24 +10,24 @@ constexpr uint32_t WIDE_ROW = KEY_ROWS.size();
 
 // Each wide key stands below half of the others.
 void move_to_row(StudioState& studio, uint32_t row) {
-    const bool was_wide = studio.key_row == WIDE_ROW;
+    const bool was_wide = studio.keyboard.row == WIDE_ROW;
     const bool is_wide = row == WIDE_ROW;
-    studio.key_row = row;
-    if (is_wide && !was_wide) studio.key_col = studio.key_col >= 5 ? 1 : 0;
-    if (was_wide && !is_wide) studio.key_col = 5 * studio.key_col + 2;
+    studio.keyboard.row = row;
+    if (is_wide && !was_wide) studio.keyboard.col = studio.keyboard.col >= 5 ? 1 : 0;
+    if (was_wide && !is_wide) studio.keyboard.col = 5 * studio.keyboard.col + 2;
 }
 
 void move_key_cursor(StudioState& studio, const StudioInput& input) {
     constexpr uint32_t ROWS = WIDE_ROW + 1;
-    const uint32_t columns = studio.key_row == WIDE_ROW ? 2 : 10;
+    const uint32_t columns = studio.keyboard.row == WIDE_ROW ? 2 : 10;
     if (input.pressed(&HeldButtons::up)) {
-        move_to_row(studio, (studio.key_row + ROWS - 1) % ROWS);
+        move_to_row(studio, (studio.keyboard.row + ROWS - 1) % ROWS);
     } else if (input.pressed(&HeldButtons::down)) {
-        move_to_row(studio, (studio.key_row + 1) % ROWS);
+        move_to_row(studio, (studio.keyboard.row + 1) % ROWS);
     } else if (input.pressed(&HeldButtons::left)) {
-        studio.key_col = (studio.key_col + columns - 1) % columns;
+        studio.keyboard.col = (studio.keyboard.col + columns - 1) % columns;
     } else if (input.pressed(&HeldButtons::right)) {
-        studio.key_col = (studio.key_col + 1) % columns;
+        studio.keyboard.col = (studio.keyboard.col + 1) % columns;
     }
 }
 
@@ -37,21 +37,21 @@ void erase(StudioState& studio, const StudioInput& input) {
     constexpr float REPEAT_PERIOD = 0.055F;
     if (input.pressed(&HeldButtons::b) || input.pressed(&HeldButtons::r1)) {
         keyboard_backspace(studio);
-        studio.erase_timer = 0;
+        studio.keyboard.erase_timer = 0;
     } else if (input.buttons.held.b || input.buttons.held.r1) {
-        studio.erase_timer += input.dt;
-        while (studio.erase_timer > REPEAT_DELAY) {
+        studio.keyboard.erase_timer += input.dt;
+        while (studio.keyboard.erase_timer > REPEAT_DELAY) {
             keyboard_backspace(studio);
-            studio.erase_timer -= REPEAT_PERIOD;
+            studio.keyboard.erase_timer -= REPEAT_PERIOD;
         }
     } else {
-        studio.erase_timer = 0;
+        studio.keyboard.erase_timer = 0;
     }
 }
 
 void move_caret(StudioState& studio, const StudioInput& input) {
-    if (input.pressed(&HeldButtons::l2) && idea_cursor(studio) > 0) studio.caret = idea_cursor(studio) - 1;
-    if (input.pressed(&HeldButtons::r2)) studio.caret = idea_cursor(studio) + 1;
+    if (input.pressed(&HeldButtons::l2) && idea_cursor(studio) > 0) studio.keyboard.caret = idea_cursor(studio) - 1;
+    if (input.pressed(&HeldButtons::r2)) studio.keyboard.caret = idea_cursor(studio) + 1;
 }
 
 // All keys but Done.
@@ -83,12 +83,12 @@ void input_keys(StudioState& studio, TextField field, const StudioInput& input) 
     erase(studio, input);
     if (input.pressed(&HeldButtons::x)) keyboard_type(studio, U' ');
     if (input.pressed(&HeldButtons::y) || input.pressed(&HeldButtons::l1)) {
-        studio.shift = !studio.shift;
+        studio.keyboard.shift = !studio.keyboard.shift;
         menu_sounds::play(input.synth, menu_sounds::MOVE_UP);
     }
     if (field == TextField::Idea) move_caret(studio, input);
 
-    const bool on_done = studio.key_row == WIDE_ROW && studio.key_col == 1;
+    const bool on_done = studio.keyboard.row == WIDE_ROW && studio.keyboard.col == 1;
     if (input.pressed(&HeldButtons::a)) {
         if (on_done) return commit_keyboard(studio, field, input.synth);
         press_key(studio, field, input.synth);

@@ -21,9 +21,9 @@ namespace {
 constexpr size_t MAX_PREVIEWS = 30;
 
 void receive_preview(StudioState& studio) {
-    std::optional<PreviewReply> reply = studio.preview_request.poll();
+    std::optional<PreviewReply> reply = studio.library.preview_request.poll();
     if (!reply) return;
-    std::vector<uint32_t>& picture = studio.previews[reply->id];
+    std::vector<uint32_t>& picture = studio.library.previews[reply->id];
     picture.clear();
     if (reply->images) picture = std::move(reply->images->large);
 }
@@ -34,28 +34,28 @@ void start_preview(StudioState& studio, const CartSummary& entry) {
     const bool runs = pixel_core::run_detached([request = std::move(request), sender = std::move(sender)]() mutable {
         previews::fetch_preview_worker(std::move(request), std::move(sender));
     });
-    if (runs) studio.preview_request.start(std::move(receiver)); // else the next frame tries again
+    if (runs) studio.library.preview_request.start(std::move(receiver)); // else the next frame tries again
 }
 
 // One picture at a time, for what is shown. The list shows none.
 void fetch_previews(StudioState& studio) {
     receive_preview(studio);
-    if (studio.library_view == LibraryView::List) return;
+    if (studio.library.view == LibraryView::List) return;
     const std::span<const CartSummary> shown = shown_library_entries(studio);
-    if (studio.previews.size() > MAX_PREVIEWS) {
-        std::erase_if(studio.previews, [&](const auto& preview) {
+    if (studio.library.previews.size() > MAX_PREVIEWS) {
+        std::erase_if(studio.library.previews, [&](const auto& preview) {
             return std::ranges::find(shown, preview.first, &CartSummary::id) == shown.end();
         });
     }
-    if (studio.preview_request.pending()) return;
-    const auto missing =
-        std::ranges::find_if(shown, [&](const CartSummary& entry) { return !studio.previews.contains(entry.id); });
+    if (studio.library.preview_request.pending()) return;
+    const auto missing = std::ranges::find_if(
+        shown, [&](const CartSummary& entry) { return !studio.library.previews.contains(entry.id); });
     if (missing != shown.end()) start_preview(studio, *missing);
 }
 
 // --- Moving through the library ---
 
-uint32_t entry_count(const StudioState& studio) { return static_cast<uint32_t>(studio.library.size()); }
+uint32_t entry_count(const StudioState& studio) { return static_cast<uint32_t>(studio.library.entries.size()); }
 
 // What the notice says or asks belongs to the list as it was.
 void fetch_page(StudioState& studio, uint32_t offset) {
@@ -66,22 +66,22 @@ void fetch_page(StudioState& studio, uint32_t offset) {
 
 void load_more(StudioState& studio) {
     constexpr uint32_t AHEAD = 6; // entries
-    if (studio.library_cursor + AHEAD < entry_count(studio)) return;
-    if (!studio.library_next || studio.server_request.pending()) return;
-    fetch_page(studio, *studio.library_next);
+    if (studio.library.cursor + AHEAD < entry_count(studio)) return;
+    if (!studio.library.next || studio.server_request.pending()) return;
+    fetch_page(studio, *studio.library.next);
 }
 
 void select_entry(StudioState& studio, uint32_t cursor, Synth& synth) {
-    studio.library_cursor = cursor;
+    studio.library.cursor = cursor;
     follow_library_selection(studio);
     studio.report_target.reset();
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
 
 void move_vertically(StudioState& studio, bool down, Synth& synth) {
-    const uint32_t count = entry_count(studio), cursor = studio.library_cursor;
+    const uint32_t count = entry_count(studio), cursor = studio.library.cursor;
     if (count == 0) return;
-    if (studio.library_view != LibraryView::Grid) {
+    if (studio.library.view != LibraryView::Grid) {
         select_entry(studio, stepped(cursor, down ? 1 : -1, count), synth);
     } else {
         select_entry(studio, down ? std::min(cursor + 3, count - 1) : cursor - std::min(cursor, 3U), synth);
@@ -90,21 +90,21 @@ void move_vertically(StudioState& studio, bool down, Synth& synth) {
 }
 
 void change_sort(StudioState& studio, bool forward, Synth& synth) {
-    const auto sort = static_cast<uint32_t>(studio.sort_choice);
-    studio.sort_choice = static_cast<LibrarySort>(stepped(sort, forward ? 1 : -1, 4));
+    const auto sort = static_cast<uint32_t>(studio.library.sort);
+    studio.library.sort = static_cast<LibrarySort>(stepped(sort, forward ? 1 : -1, 4));
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
     fetch_page(studio, 0);
 }
 
 void move_sideways(StudioState& studio, bool right, Synth& synth) {
     const uint32_t count = entry_count(studio);
-    if (count == 0 || studio.library_view == LibraryView::List) return change_sort(studio, right, synth);
-    select_entry(studio, stepped(studio.library_cursor, right ? 1 : -1, count), synth);
+    if (count == 0 || studio.library.view == LibraryView::List) return change_sort(studio, right, synth);
+    select_entry(studio, stepped(studio.library.cursor, right ? 1 : -1, count), synth);
     load_more(studio);
 }
 
 void change_view(StudioState& studio, Synth& synth) {
-    studio.library_view = static_cast<LibraryView>(stepped(static_cast<uint32_t>(studio.library_view), 1, 3));
+    studio.library.view = static_cast<LibraryView>(stepped(static_cast<uint32_t>(studio.library.view), 1, 3));
     follow_library_selection(studio);
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
@@ -149,7 +149,7 @@ void report(StudioState& studio, const CartSummary& game, const Buttons& buttons
         studio.report_target = game.id;
         studio.notice = text::format("Report \"{}\"? Press SELECT again", text::ellipsize(game.title, 19));
     } else if (buttons.answers(&HeldButtons::select)) {
-        studio.reported_id = game.id;
+        studio.library.reported_id = game.id;
         studio.report_target.reset();
         studio.notice.clear(); // the question is answered
         studio.server_request.start(server::report_game(studio.identity, game.id));
@@ -157,7 +157,7 @@ void report(StudioState& studio, const CartSummary& game, const Buttons& buttons
 }
 
 StudioExit input_entry(StudioState& studio, const StudioInput& input) {
-    const CartSummary& game = studio.library[studio.library_cursor];
+    const CartSummary& game = studio.library.entries[studio.library.cursor];
     if (input.pressed(&HeldButtons::a)) return play(studio, game, input.synth);
     if (input.pressed(&HeldButtons::x)) remix(studio, game, input.synth);
     if (input.pressed(&HeldButtons::r1)) {
@@ -204,7 +204,7 @@ StudioExit input_library(StudioState& studio, const StudioInput& input) {
         fetch_page(studio, 0);
     } else if (plays_only && input.pressed(&HeldButtons::start)) {
         show_pairing(studio);
-    } else if (studio.library_cursor < studio.library.size()) {
+    } else if (studio.library.cursor < studio.library.entries.size()) {
         return input_entry(studio, input);
     }
     return {};
@@ -218,7 +218,7 @@ void rate(StudioState& studio, const CartSummary& game) {
     if (require_account(studio, "rate games") || request_busy(studio)) return;
     studio.notice.clear(); // the answer to an earlier one may stand there
     studio.status = "Saving rating..";
-    studio.server_request.start(server::post_review(studio.identity, game.id, studio.rating, ""));
+    studio.server_request.start(server::post_review(studio.identity, game.id, studio.reviews.rating, ""));
 }
 
 void star(StudioState& studio, const CartSummary& game) {
@@ -228,20 +228,20 @@ void star(StudioState& studio, const CartSummary& game) {
 
 void share_link(StudioState& studio, const CartSummary& game, Synth& synth) {
     const std::string link = share_post::play_link(game.id);
-    studio.shared_links.push_back({share_post::play_text(game.title, game.author, game.id), link});
+    studio.outbox.links.push_back({share_post::play_text(game.title, game.author, game.id), link});
     if (game.builtin.empty()) server::post_shared(studio.identity, game.id);
     studio.notice = "Sharing " + link;
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
 
 void change_rating(StudioState& studio, bool more, Synth& synth) {
-    studio.rating = static_cast<uint8_t>(1 + stepped(studio.rating - 1U, more ? 1 : -1, 5));
+    studio.reviews.rating = static_cast<uint8_t>(1 + stepped(studio.reviews.rating - 1U, more ? 1 : -1, 5));
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
 
 void scroll_reviews(StudioState& studio, bool down, Synth& synth) {
-    uint32_t& first = studio.reviews_scroll;
-    if (down && first + 1 < studio.reviews.size()) ++first;
+    uint32_t& first = studio.reviews.scroll;
+    if (down && first + 1 < studio.reviews.list.size()) ++first;
     if (!down && first > 0) --first;
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
@@ -259,8 +259,8 @@ StudioExit input_reviews(StudioState& studio, const StudioInput& input) {
     if (input.pressed(&HeldButtons::up)) scroll_reviews(studio, false, input.synth);
     if (input.pressed(&HeldButtons::down)) scroll_reviews(studio, true, input.synth);
 
-    if (!studio.reviewed_game) return {};
-    const CartSummary& game = *studio.reviewed_game;
+    if (!studio.reviews.game) return {};
+    const CartSummary& game = *studio.reviews.game;
     if (input.pressed(&HeldButtons::a)) return play(studio, game, input.synth);
     if (input.pressed(&HeldButtons::x)) {
         if (!require_account(studio, "write reviews")) type_text(studio, TextField::Review);

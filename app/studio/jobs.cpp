@@ -46,7 +46,7 @@ void claim_job_result(const ShareIdentity& identity, std::string_view job_id) {
 }
 
 void cancel_plan(StudioState& studio) {
-    const std::optional<BigIdea> dropped = std::exchange(studio.big_idea, std::nullopt);
+    const std::optional<BigIdea> dropped = std::exchange(studio.big_idea.offer, std::nullopt);
     if (dropped && studio.identity.has_server()) {
         HttpRequest request = account_request(studio.identity, {.method = "POST",
                                                                 .path = job_path(dropped->job_id, "plan"),
@@ -165,8 +165,8 @@ void take_failed(StudioState& studio, const AiJob& job) {
 }
 
 void take_plan(StudioState& studio, AiJob job) {
-    if (studio.big_idea && studio.big_idea->job_id == job.id) {
-        studio.jobs.push_back(std::move(job));
+    if (studio.big_idea.offer && studio.big_idea.offer->job_id == job.id) {
+        studio.jobs.list.push_back(std::move(job));
     } else if (studio.screen == StudioScreen::Home) {
         open_big_idea_plan(studio, std::move(job.id), std::move(job.plan).value_or(JobPlan()));
     } else {
@@ -176,7 +176,7 @@ void take_plan(StudioState& studio, AiJob job) {
 
 void take_jobs(StudioState& studio, JobsReply reply) {
     if (reply.credits) studio.ai_config.credits = *reply.credits;
-    studio.jobs.clear();
+    studio.jobs.list.clear();
     for (AiJob& job : reply.jobs) {
         if (job.status == "done") {
             take_finished(studio, job);
@@ -185,30 +185,30 @@ void take_jobs(StudioState& studio, JobsReply reply) {
         } else if (job.status == "plan") {
             take_plan(studio, std::move(job));
         } else {
-            studio.jobs.push_back(std::move(job));
+            studio.jobs.list.push_back(std::move(job));
         }
     }
 }
 
 void poll_drafts(StudioState& studio) {
-    if (const std::optional<DraftsReply> drafts = studio.drafts_request.poll()) receive_drafts(studio, *drafts);
-    if (studio.drafts_request.pending() || studio.creation_request.pending() || studio.drafts_fetched) return;
-    if (studio.cloud_upload) return; // the list might still have the text from before it
-    if (syncs_creations(studio)) studio.drafts_request.start(server::fetch_drafts(studio.identity));
+    if (const std::optional<DraftsReply> drafts = studio.drafts.request.poll()) receive_drafts(studio, *drafts);
+    if (studio.drafts.request.pending() || studio.work.request.pending() || studio.drafts.fetched) return;
+    if (studio.drafts.upload) return; // the list might still have the text from before it
+    if (syncs_creations(studio)) studio.drafts.request.start(server::fetch_drafts(studio.identity));
 }
 
 } // namespace
 
 void poll_jobs(StudioState& studio) {
-    if (studio.jobs_request.pending()) {
-        if (std::optional<JobsReply> reply = studio.jobs_request.poll()) take_jobs(studio, std::move(*reply));
+    if (studio.jobs.request.pending()) {
+        if (std::optional<JobsReply> reply = studio.jobs.request.poll()) take_jobs(studio, std::move(*reply));
         return;
     }
-    if (studio.creation_request.pending()) studio.last_jobs_poll = studio.clock;
+    if (studio.work.request.pending()) studio.jobs.last_poll = studio.clock;
     poll_drafts(studio);
-    if (studio.clock - studio.last_jobs_poll > POLL_INTERVAL && syncs_creations(studio)) {
-        studio.last_jobs_poll = studio.clock;
-        studio.jobs_request.start(server::fetch_jobs(studio.identity));
+    if (studio.clock - studio.jobs.last_poll > POLL_INTERVAL && syncs_creations(studio)) {
+        studio.jobs.last_poll = studio.clock;
+        studio.jobs.request.start(server::fetch_jobs(studio.identity));
     }
 }
 
@@ -231,11 +231,11 @@ std::vector<PlanChoice> choose_parts(const JobPlan& plan) {
 } // namespace
 
 void open_big_idea_plan(StudioState& studio, std::string job_id, JobPlan plan) {
-    studio.plan_parts = choose_parts(plan);
-    studio.part_cursor = 0;
+    studio.big_idea.parts = choose_parts(plan);
+    studio.big_idea.cursor = 0;
     studio.ai_config.credits = plan.balance;
-    studio.big_idea = BigIdea{std::move(job_id), std::move(plan)};
-    studio.plan_check_request.clear();
+    studio.big_idea.offer = BigIdea{std::move(job_id), std::move(plan)};
+    studio.big_idea.check_request.clear();
     studio.notice.clear();
     studio.screen = StudioScreen::BigIdea;
 }
@@ -247,8 +247,9 @@ namespace {
 // A change of the player's own game goes on under the game's trace.
 std::string choose_trace_id(const StudioState& studio) {
     constexpr size_t SHORTEST = 8;
-    if (studio.change_target && !studio.change_is_remix && !json_text::has_share_id(studio.change_target->json)) {
-        const Result<JsonValue> cart = json::parse(studio.change_target->json);
+    if (studio.idea.change_target && !studio.idea.is_remix &&
+        !json_text::has_share_id(studio.idea.change_target->json)) {
+        const Result<JsonValue> cart = json::parse(studio.idea.change_target->json);
         const std::string_view trace = cart ? json::get(*cart, "trace_id").text() : "";
         if (trace.size() >= SHORTEST) return std::string(trace);
     }
@@ -263,19 +264,18 @@ void start_creation(StudioState& studio, CreationKind kind, std::string prompt, 
         return;
     }
     if (refuse_if_cooking(studio, synth) || !ensure_can_create(studio, synth)) return;
-    studio.creation_kind = kind;
-    studio.idea_text = std::move(prompt);
-    studio.trace_id = choose_trace_id(studio);
-    request_creation(studio, studio.idea_text);
+    studio.idea.kind = kind;
+    studio.idea.text = std::move(prompt);
+    studio.idea.trace_id = choose_trace_id(studio);
+    request_creation(studio, studio.idea.text);
     menu_sounds::play(synth, menu_sounds::CONFIRM);
 }
 
 void request_creation(StudioState& studio, std::string title) {
-    studio.working_title = std::move(title);
-    studio.waiting_time = 0;
+    studio.work.title = std::move(title);
+    studio.work.waiting_time = 0;
     studio.logo_variant = logo::next_variant();
-    studio.creation_request.start(
-        server::ready_reply<CreationReply>(std::unexpected(std::string(CREATE_ELSEWHERE))));
+    studio.work.request.start(server::ready_reply<CreationReply>(std::unexpected(std::string(CREATE_ELSEWHERE))));
     studio.screen = StudioScreen::Working;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "app/net/server.h"
+#include "app/studio/editor/choices.h"
 
 #include <cstdint>
 #include <optional>
@@ -10,7 +11,6 @@
 #include <string_view>
 #include <vector>
 
-enum class CreationKind : uint8_t; // app/studio/editor/choices.h
 struct StudioState;
 struct Synth;
 
@@ -38,10 +38,18 @@ struct PlanChoice {
     bool chosen = false;
 };
 
-// The plan on the screen.
 struct BigIdea {
     std::string job_id;
     JobPlan plan;
+};
+
+using PlanCheckReply = std::string; // a notice
+
+struct BigIdeaScreen {
+    std::optional<BigIdea> offer;
+    std::vector<PlanChoice> parts;
+    uint32_t cursor = 0; // behind the parts stands the row that makes them
+    ReplySlot<PlanCheckReply> check_request;
 };
 
 // --- The list ---
@@ -61,11 +69,16 @@ struct JobsReply {
     std::optional<float> credits;
 };
 
+struct JobList {
+    std::vector<AiJob> list; // those that are not finished
+    float last_poll = 0;     // on the Studio's clock
+    ReplySlot<JobsReply> request;
+};
+
 // --- A creation that this device asks for ---
 
 // The creation's text, or a notice. This device makes none itself: the answer is always CREATE_ELSEWHERE.
 using CreationReply = Result<std::string>;
-using PlanCheckReply = std::string; // a notice
 constexpr std::string_view CREATE_ELSEWHERE = "Make games on Keplow (beta) Desktop, Web, or Android";
 
 namespace studio {

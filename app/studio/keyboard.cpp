@@ -6,6 +6,7 @@
 #include "app/studio/editor/editor.h"
 #include "app/studio/library.h"
 #include "app/studio/reviews.h"
+#include "app/studio/state.h"
 #include "engine/base/text.h"
 
 #include <algorithm>
@@ -17,18 +18,23 @@ namespace {
 
 // --- Fields ---
 
-constexpr auto FIELD_TEXTS = table_by_kind<TextField::ReworkPart, std::string StudioState::*>({
-    {TextField::Idea, &StudioState::idea_text},
-    {TextField::InspiredBy, &StudioState::inspired_by},
-    {TextField::Search, &StudioState::search_text},
-    {TextField::Review, &StudioState::review_text},
-    {TextField::Email, &StudioState::email_input},
-    {TextField::Password, &StudioState::password},
-    {TextField::Nickname, &StudioState::nickname_input},
-    {TextField::RegisterNickname, &StudioState::register_nickname},
-    {TextField::EditorText, &StudioState::edit_text},
-    {TextField::ReworkPart, &StudioState::edit_text},
-});
+// As constant as the Studio is.
+template <class Studio>
+auto& text_of(Studio& studio, TextField field) {
+    switch (field) {
+    case TextField::Idea: return studio.idea.text;
+    case TextField::InspiredBy: return studio.wizard.inspired_by;
+    case TextField::Search: return studio.library.search;
+    case TextField::Review: return studio.reviews.text;
+    case TextField::Email: return studio.form.email;
+    case TextField::Password: return studio.form.password;
+    case TextField::Nickname: return studio.form.nickname;
+    case TextField::RegisterNickname: return studio.sharing.nickname;
+    case TextField::EditorText:
+    case TextField::ReworkPart: break;
+    }
+    return studio.keyboard.edit_text;
+}
 
 size_t field_limit(const StudioState& studio, TextField field) {
     if (field == TextField::EditorText && notes_a_change(studio)) return NOTE_LIMIT;
@@ -99,8 +105,8 @@ constexpr std::array<std::string_view, 8> NICKNAMES = {"mossfox",  "pixelowl", "
 std::span<const std::string_view> examples(const StudioState& studio, TextField field) {
     switch (field) {
     case TextField::Idea:
-        if (studio.change_target) return CHANGE_IDEAS;
-        if (studio.creation_kind == CreationKind::Game) return GAME_IDEAS;
+        if (studio.idea.change_target) return CHANGE_IDEAS;
+        if (studio.idea.kind == CreationKind::Game) return GAME_IDEAS;
         return SCENE_IDEAS;
     case TextField::InspiredBy: return INSPIRATIONS;
     case TextField::Nickname:
@@ -125,16 +131,16 @@ void search(StudioState& studio) {
 // The list may still be that of the text which has been erased.
 void cancel_search(StudioState& studio) {
     studio.screen = StudioScreen::OnlineLibrary;
-    const bool same = text::trim(studio.search_text) == studio.library_search;
-    if (!same || studio.library_failed) search(studio);
+    const bool same = text::trim(studio.library.search) == studio.library.asked_search;
+    if (!same || studio.library.failed) search(studio);
 }
 
 void cancel_idea(StudioState& studio) {
-    if (studio.change_target) {
+    if (studio.idea.change_target) {
         studio.screen = studio.editor ? StudioScreen::Editor : StudioScreen::Creations;
         return;
     }
-    switch (studio.creation_kind) { // to the wizard's last row
+    switch (studio.idea.kind) { // to the wizard's last row
     case CreationKind::Game: return go_to(studio, StudioScreen::NewCreation, 5);
     case CreationKind::Zumlet: return go_to(studio, StudioScreen::NewCreation, 3);
     case CreationKind::Theme: studio.screen = StudioScreen::Home;
@@ -142,7 +148,7 @@ void cancel_idea(StudioState& studio) {
 }
 
 void cancel_editor_text(StudioState& studio) {
-    studio.edit_text.clear();
+    studio.keyboard.edit_text.clear();
     studio.screen = StudioScreen::Editor;
     if (!studio.editor) return;
     studio.editor->keyboard_path.reset();
@@ -154,70 +160,70 @@ void cancel_editor_text(StudioState& studio) {
 void trim_text(std::string& text) { text = std::string(text::trim(text)); }
 
 void commit_idea(StudioState& studio, Synth& synth) {
-    const std::string_view idea = text::trim(studio.idea_text);
-    if (!idea.empty()) return start_creation(studio, studio.creation_kind, std::string(idea), synth);
-    studio.notice = studio.change_target ? "Describe the change, or press SELECT for one"
-                                         : "Type an idea, or press SELECT for one";
+    const std::string_view idea = text::trim(studio.idea.text);
+    if (!idea.empty()) return start_creation(studio, studio.idea.kind, std::string(idea), synth);
+    studio.notice = studio.idea.change_target ? "Describe the change, or press SELECT for one"
+                                              : "Type an idea, or press SELECT for one";
 }
 
 void commit_inspired_by(StudioState& studio, Synth&) {
-    trim_text(studio.inspired_by);
+    trim_text(studio.wizard.inspired_by);
     go_to(studio, StudioScreen::NewCreation, 3);
 }
 
 void commit_search(StudioState& studio, Synth&) {
-    trim_text(studio.search_text);
+    trim_text(studio.library.search);
     studio.screen = StudioScreen::OnlineLibrary;
     search(studio);
 }
 
 void commit_review(StudioState& studio, Synth&) {
     studio.screen = StudioScreen::GameReviews;
-    if (!studio.reviewed_game || request_busy(studio)) return;
+    if (!studio.reviews.game || request_busy(studio)) return;
     studio.notice.clear(); // the answer to an earlier one may stand there
     studio.status = "Posting review..";
-    studio.server_request.start(server::post_review(studio.identity, studio.reviewed_game->id, studio.rating,
-                                                    text::trim(studio.review_text)));
+    studio.server_request.start(server::post_review(studio.identity, studio.reviews.game->id, studio.reviews.rating,
+                                                    text::trim(studio.reviews.text)));
 }
 
 void commit_email(StudioState& studio, Synth&) {
-    trim_text(studio.email_input);
+    trim_text(studio.form.email);
     go_to(studio, StudioScreen::SignIn, 2);
 }
 
 void commit_password(StudioState& studio, Synth&) { go_to(studio, StudioScreen::SignIn, 3); }
 
 void commit_nickname(StudioState& studio, Synth&) {
-    trim_text(studio.nickname_input);
+    trim_text(studio.form.nickname);
     go_to(studio, StudioScreen::SignIn, 4);
 }
 
 // The keyboard stays until the server has answered.
 void commit_register_nickname(StudioState& studio, Synth&) {
-    if (studio.register_nickname.size() < 2) {
+    if (studio.sharing.nickname.size() < 2) {
         studio.notice = "Pick 2 to 16 letters or numbers";
         return;
     }
     if (request_busy(studio)) return;
     studio.status = "Saving your nickname..";
-    studio.server_request.start(server::register_identity(studio.identity, studio.register_nickname));
+    studio.server_request.start(server::register_identity(studio.identity, studio.sharing.nickname));
 }
 
 void commit_editor_text(StudioState& studio, Synth&) {
-    const std::string typed = std::exchange(studio.edit_text, {});
+    const std::string typed = std::exchange(studio.keyboard.edit_text, {});
     studio.screen = StudioScreen::Editor;
     if (studio.editor && editor::commit_text(*studio.editor, typed)) save_open_creation(studio);
 }
 
 void commit_rework_part(StudioState& studio, Synth&) {
-    const std::string typed = std::exchange(studio.edit_text, {});
+    const std::string typed = std::exchange(studio.keyboard.edit_text, {});
     const std::string_view ask = text::trim(typed);
     studio.screen = StudioScreen::BigIdea;
-    const PlanPart* const part = plan_part(studio, studio.part_cursor);
+    const PlanPart* const part = plan_part(studio, studio.big_idea.cursor);
     if (!part || ask == part->ask) return;
-    if (ask.empty() && studio.plan_parts.size() < 2) return; // the last part can't be removed
+    if (ask.empty() && studio.big_idea.parts.size() < 2) return; // the last part can't be removed
     studio.notice = "Checking the changed part..";
-    studio.plan_check_request.start(server::ready_reply<PlanCheckReply>(std::string(CREATE_ELSEWHERE)));
+    studio.big_idea.check_request.start(server::ready_reply<PlanCheckReply>(std::string(CREATE_ELSEWHERE)));
 }
 
 constexpr auto COMMITS = table_by_kind<TextField::ReworkPart, void (*)(StudioState&, Synth&)>({
@@ -237,10 +243,10 @@ constexpr auto COMMITS = table_by_kind<TextField::ReworkPart, void (*)(StudioSta
 
 void open_keyboard(StudioState& studio, TextField field) {
     studio.screen = keyboard_screen(field);
-    studio.key_row = 1;
-    studio.key_col = 0;
-    studio.erase_timer = 0;
-    studio.caret = StudioState::CARET_AT_END;
+    studio.keyboard.row = 1;
+    studio.keyboard.col = 0;
+    studio.keyboard.erase_timer = 0;
+    studio.keyboard.caret = KeyboardState::CARET_AT_END;
 }
 
 void cancel_keyboard(StudioState& studio, TextField field) {
@@ -253,12 +259,12 @@ void cancel_keyboard(StudioState& studio, TextField field) {
     case TextField::Password: return go_to(studio, StudioScreen::SignIn, 2);
     case TextField::Nickname: return go_to(studio, StudioScreen::SignIn, 3);
     case TextField::RegisterNickname:
-        studio.share_after_register.reset();
+        studio.sharing.unnamed_cart.reset();
         studio.screen = StudioScreen::Creations;
         break;
     case TextField::EditorText: return cancel_editor_text(studio);
     case TextField::ReworkPart:
-        studio.edit_text.clear();
+        studio.keyboard.edit_text.clear();
         studio.screen = StudioScreen::BigIdea;
         break;
     }
@@ -270,13 +276,9 @@ void commit_keyboard(StudioState& studio, TextField field, Synth& synth) {
 
 // --- Editing ---
 
-std::string& field_text(StudioState& studio, TextField field) {
-    return studio.*FIELD_TEXTS[static_cast<size_t>(field)];
-}
+std::string& field_text(StudioState& studio, TextField field) { return text_of(studio, field); }
 
-const std::string& field_text(const StudioState& studio, TextField field) {
-    return studio.*FIELD_TEXTS[static_cast<size_t>(field)];
-}
+const std::string& field_text(const StudioState& studio, TextField field) { return text_of(studio, field); }
 
 void keyboard_type(StudioState& studio, char32_t character) {
     const std::optional<TextField> field = keyboard_field(studio.screen);
@@ -289,7 +291,7 @@ void keyboard_type(StudioState& studio, char32_t character) {
     std::string typed;
     text::append_char(typed, *accepted);
     text.insert(byte_position(text, place), typed);
-    if (*field == TextField::Idea) studio.caret = place + 1;
+    if (*field == TextField::Idea) studio.keyboard.caret = place + 1;
 }
 
 void keyboard_backspace(StudioState& studio) {
@@ -300,31 +302,31 @@ void keyboard_backspace(StudioState& studio) {
     std::string& text = field_text(studio, *field);
     const size_t start = byte_position(text, place - 1);
     text.erase(start, byte_position(text, place) - start);
-    if (*field == TextField::Idea) studio.caret = place - 1;
+    if (*field == TextField::Idea) studio.keyboard.caret = place - 1;
 }
 
 void clear_text_field(StudioState& studio, TextField field) {
     field_text(studio, field).clear();
-    if (field == TextField::Idea) studio.caret = 0;
+    if (field == TextField::Idea) studio.keyboard.caret = 0;
 }
 
 void keyboard_example(StudioState& studio, TextField field) {
     const std::span<const std::string_view> list = examples(studio, field);
     if (list.empty()) return;
-    field_text(studio, field) = list[studio.example_counter++ % list.size()];
-    if (field == TextField::Idea) studio.caret = StudioState::CARET_AT_END;
+    field_text(studio, field) = list[studio.keyboard.example_counter++ % list.size()];
+    if (field == TextField::Idea) studio.keyboard.caret = KeyboardState::CARET_AT_END;
 }
 
 std::optional<char32_t> key_under_cursor(const StudioState& studio) {
-    if (studio.key_row >= KEY_ROWS.size()) return std::nullopt;
-    const std::string_view keys = KEY_ROWS[studio.key_row];
-    if (studio.key_col >= keys.size()) return std::nullopt;
-    const char key = keys[studio.key_col];
-    return static_cast<char32_t>(studio.shift ? text::upper(key) : key);
+    if (studio.keyboard.row >= KEY_ROWS.size()) return std::nullopt;
+    const std::string_view keys = KEY_ROWS[studio.keyboard.row];
+    if (studio.keyboard.col >= keys.size()) return std::nullopt;
+    const char key = keys[studio.keyboard.col];
+    return static_cast<char32_t>(studio.keyboard.shift ? text::upper(key) : key);
 }
 
 uint32_t idea_cursor(const StudioState& studio) {
-    return std::min(studio.caret, static_cast<uint32_t>(text::char_count(studio.idea_text)));
+    return std::min(studio.keyboard.caret, static_cast<uint32_t>(text::char_count(studio.idea.text)));
 }
 
 bool notes_a_change(const StudioState& studio) { return studio.editor && studio.editor->note_target; }

@@ -1,15 +1,33 @@
 // The on-screen keyboard, on which every text of the Studio is typed: its fields, its keys, and what they do.
 #pragma once
 
-#include "app/studio/state.h"
 #include "engine/base/table.h"
-#include "engine/synth/synth.h"
+#include "engine/render/canvas.h"
 
 #include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
+
+struct StudioState;
+struct Synth;
+
+// What it edits. The texts stand with the screens that ask for them.
+enum class TextField : uint8_t {
+    Idea, InspiredBy, Search, Review, Email, Password, Nickname, RegisterNickname, EditorText, ReworkPart,
+};
+
+struct KeyboardState {
+    static constexpr uint32_t CARET_AT_END = UINT32_MAX;
+    uint32_t row = 1; // 4: the two wide keys
+    uint32_t col = 0;
+    uint32_t caret = 0; // characters into the idea; past its end counts as the end
+    bool shift = false;
+    float erase_timer = 0; // seconds that B or R1 has been held
+    uint32_t example_counter = 0;
+    std::string edit_text; // of EditorText and ReworkPart
+};
 
 struct KeyboardField {
     std::string_view title;       // in the header; Idea and EditorText have others as well

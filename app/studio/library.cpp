@@ -26,10 +26,10 @@ constexpr auto SORT_WORDS = table_by_kind<LibrarySort::Stars, std::string_view>(
 
 std::string library_path(const StudioState& studio, uint32_t offset) {
     std::string path = text::format("/v1/carts?sort={}&offset={}&limit={}&builtins=1",
-                                    SORT_WORDS[static_cast<size_t>(studio.sort_choice)], offset, LIBRARY_PAGE);
+                                    SORT_WORDS[static_cast<size_t>(studio.library.sort)], offset, LIBRARY_PAGE);
     const std::string& device = studio.device_profile.device_class;
     if (!device.empty()) path += "&class=" + url::percent_encode(device);
-    const std::string_view search = text::trim(studio.search_text);
+    const std::string_view search = text::trim(studio.library.search);
     if (!search.empty()) path += "&q=" + url::percent_encode(search);
     return path;
 }
@@ -38,24 +38,25 @@ std::string library_path(const StudioState& studio, uint32_t offset) {
 
 void fetch_library_page(StudioState& studio, uint32_t offset) {
     const bool first_page = offset == 0;
-    if (first_page) studio.library_refused = false;
+    if (first_page) studio.library.refused = false;
     if (!studio.identity.has_server()) {
         studio.notice = NO_SERVER;
-        studio.library_answered = true;
+        studio.library.answered = true;
         return;
     }
     if (studio::request_busy(studio)) {
-        studio.library_refused |= first_page;
+        studio.library.refused |= first_page;
         return;
     }
     if (first_page) {
-        studio.library_cursor = 0;
-        studio.library_scroll = 0;
-        const std::string_view search = text::trim(studio.search_text);
-        studio.library_outdated |= search != studio.library_search || studio.sort_choice != studio.library_sort;
-        studio.library_search = search;
-        studio.library_sort = studio.sort_choice;
-        studio.library_next.reset(); // of the old list
+        studio.library.cursor = 0;
+        studio.library.scroll = 0;
+        const std::string_view search = text::trim(studio.library.search);
+        studio.library.outdated |= search != studio.library.asked_search ||
+                                   studio.library.sort != studio.library.asked_sort;
+        studio.library.asked_search = search;
+        studio.library.asked_sort = studio.library.sort;
+        studio.library.next.reset(); // of the old list
     }
     studio.status = "Loading..";
     studio.logo_variant = logo::next_variant();
@@ -129,7 +130,7 @@ void open_shared_link(StudioState& studio, std::string_view id, bool remix) {
     studio.screen = StudioScreen::OnlineLibrary;
     if (!studio.identity.has_server()) return server::fetch_library_page(studio, 0); // tells the player
     if (studio.server_request.pending()) return;
-    studio.library_refused = true; // the list follows if the game doesn't come
+    studio.library.refused = true; // the list follows if the game doesn't come
     studio.status = "Opening shared game..";
     studio.downloading = true;
     studio.server_request.start(server::download_cart(studio.identity, id, remix));

@@ -16,10 +16,10 @@ void request_pair_code(StudioState& studio) {
     studio.notice.clear();
     studio.report_target.reset();
     studio.screen = StudioScreen::PairHandheld;
-    studio.pair_code.clear();
-    studio.pair_code_left = 0;
-    studio.devices_poll_in = 0;
-    studio.devices_cursor = 0;
+    studio.pairing.code.clear();
+    studio.pairing.code_left = 0;
+    studio.pairing.poll_in = 0;
+    studio.pairing.cursor = 0;
     if (studio::request_busy(studio)) return;
     studio.status = "Getting a code..";
     studio.server_request.start(ask<ServerReply>(
@@ -60,10 +60,10 @@ Receiver<ServerReply> unpair_device(const ShareIdentity& identity, std::string_v
 // --- The side that enters it ---
 
 void claim_pairing(StudioState& studio) {
-    studio.code_refused = studio::request_busy(studio);
-    if (studio.code_refused) return;
+    studio.code_entry.refused = studio::request_busy(studio);
+    if (studio.code_entry.refused) return;
     studio.status = "Pairing..";
-    studio.claimed_code = studio.code_digits;
+    studio.code_entry.claimed = studio.code_entry.digits;
     device::detect_if_unknown(studio.device_profile, studio.platform);
     const DeviceProfile& device = studio.device_profile;
 
@@ -94,7 +94,7 @@ namespace studio {
 
 std::string entered_pair_code(const StudioState& studio) {
     std::string code;
-    for (const uint8_t digit : studio.code_digits) code += static_cast<char>('0' + digit);
+    for (const uint8_t digit : studio.code_entry.digits) code += static_cast<char>('0' + digit);
     return code;
 }
 

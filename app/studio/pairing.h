@@ -4,10 +4,35 @@
 #include "app/net/reply.h"
 #include "app/net/server.h"
 
+#include <array>
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct StudioState;
+
+// Of PairHandheld, which shows a code and the devices that entered one.
+struct PairingState {
+    std::string code;    // empty while there is none
+    float code_left = 0; // seconds
+    float poll_in = 0;   // seconds until the devices are asked for
+    std::vector<PairedDevice> devices;
+    uint32_t cursor = 0; // in the devices
+    // The next list of devices is the first since the code came: it shows who was paired before.
+    bool devices_before_code = false;
+};
+
+// Of PairThisHandheld, on which the code is typed.
+struct CodeEntry {
+    std::array<uint8_t, 6> digits{};
+    uint32_t cursor = 0;
+    bool refused = false;    // it could not be sent: the slot was pending
+    bool to_reviews = false; // the screen was opened from GameReviews
+    // The code on its way, which works once: the answer counts wherever the player is.
+    std::optional<std::array<uint8_t, 6>> claimed;
+};
 
 namespace server {
 

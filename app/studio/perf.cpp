@@ -102,23 +102,23 @@ std::string settings_text() {
 // --- The steps of a frame ---
 
 void drop_samples(StudioState& studio) {
-    studio.perf_samples.clear();
-    studio.perf_seconds = 0;
-    studio.last_frame_at.reset();
+    studio.play_session.samples.clear();
+    studio.play_session.sampled_seconds = 0;
+    studio.play_session.last_frame_at.reset();
 }
 
 void end_session(StudioState& studio) {
     report_play_session(studio);
     drop_samples(studio);
-    studio.played_game_id.clear();
-    studio.play_clock = 0;
-    studio.streak_sent = false;
+    studio.play_session.game_id.clear();
+    studio.play_session.clock = 0;
+    studio.play_session.streak_sent = false;
 }
 
 void change_game(StudioState& studio, std::string_view game_id) {
     report_play_session(studio);
     drop_samples(studio);
-    studio.played_game_id = game_id;
+    studio.play_session.game_id = game_id;
 }
 
 void keep_every_second(std::vector<float>& samples) {
@@ -128,48 +128,54 @@ void keep_every_second(std::vector<float>& samples) {
 }
 
 void sample_frame(StudioState& studio, float seconds) {
-    if (studio.play_clock < FIRST_SAMPLE_AT || studio.perf_seconds >= MOST_SAMPLED_SECONDS) return;
+    if (studio.play_session.clock < FIRST_SAMPLE_AT || studio.play_session.sampled_seconds >= MOST_SAMPLED_SECONDS)
+        return;
     const float milliseconds = seconds * 1000;
     if (milliseconds <= 0 || milliseconds >= TOO_LONG) return;
-    if (studio.perf_samples.size() >= MOST_SAMPLES) keep_every_second(studio.perf_samples);
-    studio.perf_samples.push_back(milliseconds);
-    studio.perf_seconds += seconds;
+    if (studio.play_session.samples.size() >= MOST_SAMPLES) keep_every_second(studio.play_session.samples);
+    studio.play_session.samples.push_back(milliseconds);
+    studio.play_session.sampled_seconds += seconds;
 }
 
 // Waits for the slot when another call is pending.
 void count_played_day(StudioState& studio) {
-    if (studio.play_clock < STREAK_AT || studio.streak_sent || studio.server_request.pending()) return;
+    if (studio.play_session.clock < STREAK_AT || studio.play_session.streak_sent || studio.server_request.pending())
+        return;
     if (!studio.identity.has_server() || !studio.identity.linked()) return;
-    studio.streak_sent = true;
+    studio.play_session.streak_sent = true;
     studio.server_request.start(server::post_streak_played(studio.identity));
 }
 
 } // namespace
 
 void track_frame(StudioState& studio, std::string_view game_id, float dt, std::chrono::steady_clock::time_point now) {
-    studio.perf_request.poll(); // nobody reads the answer
+    studio.play_session.request.poll(); // nobody reads the answer
     if (game_id.empty()) return end_session(studio);
-    if (game_id != studio.played_game_id) change_game(studio, game_id);
+    if (game_id != studio.play_session.game_id) change_game(studio, game_id);
 
-    if (studio.last_frame_at) sample_frame(studio, std::chrono::duration<float>(now - *studio.last_frame_at).count());
-    studio.last_frame_at = now;
-    studio.play_clock += dt;
+    if (studio.play_session.last_frame_at)
+        sample_frame(studio, std::chrono::duration<float>(now - *studio.play_session.last_frame_at).count());
+    studio.play_session.last_frame_at = now;
+    studio.play_session.clock += dt;
     count_played_day(studio);
 }
 
 void report_play_session(StudioState& studio) {
-    std::optional<std::string> game = game_key(studio.played_game_id);
-    if (!game || studio.perf_samples.size() < FEWEST_SAMPLES || studio.perf_seconds < FEWEST_SECONDS) return;
+    std::optional<std::string> game = game_key(studio.play_session.game_id);
+    if (!game || studio.play_session.samples.size() < FEWEST_SAMPLES ||
+        studio.play_session.sampled_seconds < FEWEST_SECONDS)
+        return;
     const ShareIdentity& identity = studio.identity;
-    if (!identity.has_server() || identity.secret.empty() || studio.perf_request.pending()) return;
+    if (!identity.has_server() || identity.secret.empty() || studio.play_session.request.pending()) return;
 
     device::detect_if_unknown(studio.device_profile, studio.platform);
-    studio.perf_request.start(server::post_perf(identity, {.game = std::move(*game),
-                                                           .device = device::profile_json(studio.device_profile),
-                                                           .settings = settings_text(),
-                                                           .avg_ms = average(studio.perf_samples),
-                                                           .p95_ms = percentile_95(studio.perf_samples),
-                                                           .seconds = studio.perf_seconds}));
+    studio.play_session.request.start(
+        server::post_perf(identity, {.game = std::move(*game),
+                                     .device = device::profile_json(studio.device_profile),
+                                     .settings = settings_text(),
+                                     .avg_ms = average(studio.play_session.samples),
+                                     .p95_ms = percentile_95(studio.play_session.samples),
+                                     .seconds = studio.play_session.sampled_seconds}));
 }
 
 } // namespace perf

@@ -83,10 +83,10 @@ void finish_creation(StudioState& studio, CreationReply reply, Synth& synth) {
 
 void finish_theme(StudioState& studio, Result<PaintedTheme> theme, Synth& synth) {
     if (!theme) return show_failure(studio, std::move(theme).error());
-    studio.last_saved = std::move(theme->title);
+    studio.work.saved_title = std::move(theme->title);
     studio.notice = "Saved to Themes in this app. Press A to see it.";
     studio.screen = StudioScreen::Done;
-    studio.pending_exit = StudioExit{
+    studio.work.pending_exit = StudioExit{
         .kind = StudioExit::Kind::OpenSaved, .cart = {}, .id = std::move(theme->pack_folder), .open = true};
     play_ready_chime(synth);
 }
@@ -106,11 +106,11 @@ void poll_result(StudioState& studio, ReplySlot<Reply>& slot, void (*finish)(Stu
 } // namespace
 
 void poll_creation(StudioState& studio, Synth& synth) {
-    if (const std::optional<PlanCheckReply> notice = studio.plan_check_request.poll()) {
+    if (const std::optional<PlanCheckReply> notice = studio.big_idea.check_request.poll()) {
         studio.notice = text::ellipsize(*notice, 60);
     }
-    poll_result(studio, studio.creation_request, finish_creation, "generation stopped", synth);
-    poll_result(studio, studio.theme_request, finish_theme, "theme export stopped", synth);
+    poll_result(studio, studio.work.request, finish_creation, "generation stopped", synth);
+    poll_result(studio, studio.work.theme_request, finish_theme, "theme export stopped", synth);
 }
 
 } // namespace studio

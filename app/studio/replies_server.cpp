@@ -18,12 +18,13 @@ namespace {
 // --- Failures ---
 
 void handle(StudioState& studio, reply::Failed reply, Synth& synth) {
-    studio.share_after_download = false;
-    studio.library_answered = true;
-    studio.library_failed |= reply.library_page;
-    if (reply.library_page && studio.library_outdated) studio.library.clear(); // it would pass for what was found
-    studio.reviews_failed |= reply.reviews;
-    const bool old = (reply.library_page && studio.library_refused) || (reply.reviews && studio.reviews_refused);
+    studio.sharing.after_download = false;
+    studio.library.answered = true;
+    studio.library.failed |= reply.library_page;
+    if (reply.library_page && studio.library.outdated)
+        studio.library.entries.clear(); // it would pass for what was found
+    studio.reviews.failed |= reply.reviews;
+    const bool old = (reply.library_page && studio.library.refused) || (reply.reviews && studio.reviews.refused);
     if (old) return; // the player wants another list by now, which follows
     studio.report_target.reset(); // its question gives way
     studio.notice = std::move(reply.text);
@@ -37,7 +38,7 @@ void handle(StudioState& studio, reply::Registered reply, Synth&) {
     studio.identity = std::move(reply.identity);
     if (!save_identity(studio, std::move(welcome))) return; // the player tries again
     if (studio.screen == keyboard_screen(TextField::RegisterNickname)) studio.screen = StudioScreen::Creations;
-    if (std::optional<std::string> cart = std::exchange(studio.share_after_register, std::nullopt)) {
+    if (std::optional<std::string> cart = std::exchange(studio.sharing.unnamed_cart, std::nullopt)) {
         server::share_game(studio, std::move(*cart));
     }
 }
@@ -58,7 +59,7 @@ void handle(StudioState& studio, reply::Account reply, Synth& synth) {
     studio.identity = std::move(reply.identity);
     save_identity(studio, std::move(notice));
     set_balance(studio, reply.credits);
-    studio.password.clear();
+    studio.form.password.clear();
     studio.screen = StudioScreen::Account;
     studio.selection = 0;
     menu_sounds::play(synth, SUCCESS_TONE);
@@ -86,18 +87,18 @@ void handle(StudioState& studio, reply::Checkout reply, Synth&) {
         studio.notice = text::format("Buy credits at {} (beta) on your phone or computer", SITE_HOST);
         return;
     }
-    studio.checkout_url = std::move(reply.url);
+    studio.shop.checkout_url = std::move(reply.url);
     studio.notice = "Finish paying in your browser. New credits show up here a few seconds later";
-    studio.me_refreshes_left = 60;
-    studio.me_refresh_in = 5;
+    studio.shop.refreshes_left = 60;
+    studio.shop.refresh_in = 5;
 }
 
 void handle(StudioState& studio, reply::NothingNew reply, Synth& synth) {
     if (!reply.credits) return;
     const float added = *reply.credits - studio.ai_config.credits;
-    if (added > 0 && studio.me_refreshes_left > 0) {
+    if (added > 0 && studio.shop.refreshes_left > 0) {
         studio.notice = text::format("Thanks! {} credits added", added);
-        studio.me_refreshes_left = 0;
+        studio.shop.refreshes_left = 0;
         menu_sounds::play(synth, SUCCESS_TONE);
     }
     if (*reply.credits != studio.ai_config.credits) set_balance(studio, *reply.credits);
@@ -111,10 +112,10 @@ void handle(StudioState& studio, reply::Balance reply, Synth&) {
 // --- Pairing ---
 
 void handle(StudioState& studio, reply::PairCode reply, Synth&) {
-    studio.pair_code = std::move(reply.code);
-    studio.pair_code_left = static_cast<float>(reply.expires_in);
-    studio.devices_poll_in = 0.5F;
-    studio.devices_before_code = true;
+    studio.pairing.code = std::move(reply.code);
+    studio.pairing.code_left = static_cast<float>(reply.expires_in);
+    studio.pairing.poll_in = 0.5F;
+    studio.pairing.devices_before_code = true;
 }
 
 void handle(StudioState& studio, reply::Paired reply, Synth& synth) {
@@ -122,29 +123,30 @@ void handle(StudioState& studio, reply::Paired reply, Synth& synth) {
     std::string notice = paired_as(reply.identity.handle) + " · you can rate games now";
     studio.identity = std::move(reply.identity);
     save_identity(studio, std::move(notice));
-    studio.code_refused = false; // another one isn't needed any more
+    studio.code_entry.refused = false; // another one isn't needed any more
     menu_sounds::play(synth, SUCCESS_TONE);
-    studio.screen = studio.pair_to_reviews ? StudioScreen::GameReviews : StudioScreen::OnlineLibrary;
-    studio.library_answered = false; // a refused code counted as an answer
+    studio.screen = studio.code_entry.to_reviews ? StudioScreen::GameReviews : StudioScreen::OnlineLibrary;
+    studio.library.answered = false; // a refused code counted as an answer
     studio.back_to_app = false; // the app had opened the pairing, not this screen
 }
 
 void handle(StudioState& studio, reply::Devices reply, Synth& synth) {
-    const bool has_new_device = reply.devices.size() > studio.devices.size() && !studio.devices_before_code;
-    if (has_new_device && !studio.pair_code.empty() && studio.screen == StudioScreen::PairHandheld) {
-        studio.pair_code.clear();
-        studio.pair_code_left = 0;
+    const bool has_new_device = reply.devices.size() > studio.pairing.devices.size() &&
+                                !studio.pairing.devices_before_code;
+    if (has_new_device && !studio.pairing.code.empty() && studio.screen == StudioScreen::PairHandheld) {
+        studio.pairing.code.clear();
+        studio.pairing.code_left = 0;
         studio.notice = text::format("{} paired!", reply.devices.front().label);
         menu_sounds::play(synth, SUCCESS_TONE);
     }
-    studio.devices_before_code = false;
-    studio.devices = std::move(reply.devices);
-    fit_cursor(studio.devices_cursor, studio.devices.size());
+    studio.pairing.devices_before_code = false;
+    studio.pairing.devices = std::move(reply.devices);
+    fit_cursor(studio.pairing.cursor, studio.pairing.devices.size());
 }
 
 void handle(StudioState& studio, reply::Unpaired reply, Synth&) {
-    std::erase_if(studio.devices, [&](const PairedDevice& device) { return device.id == reply.id; });
-    fit_cursor(studio.devices_cursor, studio.devices.size());
+    std::erase_if(studio.pairing.devices, [&](const PairedDevice& device) { return device.id == reply.id; });
+    fit_cursor(studio.pairing.cursor, studio.pairing.devices.size());
     studio.notice = "Handheld unpaired";
 }
 
@@ -152,28 +154,29 @@ void handle(StudioState& studio, reply::Unpaired reply, Synth&) {
 
 void handle(StudioState& studio, reply::LibraryPage reply, Synth&) {
     if (!reply.appended) {
-        studio.library_outdated = false;
-        studio.library.clear();
-        std::erase_if(studio.previews, [](const auto& preview) { return preview.second.empty(); }); // tried once more
+        studio.library.outdated = false;
+        studio.library.entries.clear();
+        std::erase_if(studio.library.previews,
+                      [](const auto& preview) { return preview.second.empty(); }); // tried once more
     }
-    std::ranges::move(reply.items, std::back_inserter(studio.library));
+    std::ranges::move(reply.items, std::back_inserter(studio.library.entries));
     if (!studio.creation_enabled()) {
-        refresh_local_ids(studio.local_ids, studio.library, studio.carts_dir, studio.zumlet_dir);
+        refresh_local_ids(studio.library.local_ids, studio.library.entries, studio.carts_dir, studio.zumlet_dir);
     }
-    studio.library_answered = true;
-    studio.library_failed = false;
-    studio.library_next = reply.next;
-    fit_cursor(studio.library_cursor, studio.library.size());
+    studio.library.answered = true;
+    studio.library.failed = false;
+    studio.library.next = reply.next;
+    fit_cursor(studio.library.cursor, studio.library.entries.size());
     follow_library_selection(studio);
 }
 
 void handle(StudioState& studio, reply::Reported reply, Synth&) {
     studio.notice =
         reply.hidden ? "Reported. That game is now hidden." : "Reported. Thanks for keeping it friendly.";
-    const std::string id = std::exchange(studio.reported_id, {});
+    const std::string id = std::exchange(studio.library.reported_id, {});
     if (id.empty()) return;
-    std::erase_if(studio.library, [&](const CartSummary& entry) { return entry.id == id; });
-    fit_cursor(studio.library_cursor, studio.library.size());
+    std::erase_if(studio.library.entries, [&](const CartSummary& entry) { return entry.id == id; });
+    fit_cursor(studio.library.cursor, studio.library.entries.size());
     follow_library_selection(studio);
 }
 
@@ -187,9 +190,9 @@ void handle(StudioState& studio, reply::Starred reply, Synth&) {
 // True when the reviews of this game are on the screen. It may be those of another by now.
 template <class Reply>
 bool update_rating(StudioState& studio, const Reply& reply) {
-    const bool is_reviewed = studio.reviewed_game && studio.reviewed_game->id == reply.cart_id;
+    const bool is_reviewed = studio.reviews.game && studio.reviews.game->id == reply.cart_id;
     for (CartSummary* const game :
-         {is_reviewed ? &*studio.reviewed_game : nullptr, find_library_entry(studio, reply.cart_id)}) {
+         {is_reviewed ? &*studio.reviews.game : nullptr, find_library_entry(studio, reply.cart_id)}) {
         if (!game) continue;
         game->rating_avg = reply.rating_avg;
         game->rating_count = reply.rating_count;
@@ -199,20 +202,20 @@ bool update_rating(StudioState& studio, const Reply& reply) {
 
 void handle(StudioState& studio, reply::Reviews reply, Synth&) {
     if (!update_rating(studio, reply)) return;
-    studio.reviews = std::move(reply.reviews);
-    studio.reviews_scroll = 0;
+    studio.reviews.list = std::move(reply.reviews);
+    studio.reviews.scroll = 0;
 }
 
 void handle(StudioState& studio, reply::ReviewPosted reply, Synth&) {
     studio.notice = "Rating & review saved!";
-    if (reply.commented) studio.unsent_reviews.erase(reply.cart_id);
+    if (reply.commented) studio.reviews.unsent.erase(reply.cart_id);
     if (!update_rating(studio, reply)) return;
-    std::erase_if(studio.reviews, [&](const Review& review) { return review.author == reply.review.author; });
-    studio.reviews.insert(studio.reviews.begin(), std::move(reply.review));
-    studio.reviews_scroll = 0;
+    std::erase_if(studio.reviews.list, [&](const Review& review) { return review.author == reply.review.author; });
+    studio.reviews.list.insert(studio.reviews.list.begin(), std::move(reply.review));
+    studio.reviews.scroll = 0;
     if (reply.commented) {
-        studio.review_text.clear();
-    } else if (!text::trim(studio.review_text).empty()) { // an earlier attempt to send it failed
+        studio.reviews.text.clear();
+    } else if (!text::trim(studio.reviews.text).empty()) { // an earlier attempt to send it failed
         studio.notice = "Rating saved! X and START send your comment";
     }
 }
@@ -222,10 +225,10 @@ void handle(StudioState& studio, reply::ReviewPosted reply, Synth&) {
 void handle(StudioState& studio, reply::Shared reply, Synth& synth) {
     play(synth, SHARED_CHIME);
     studio.notice = text::format("Shared \"{}\" · code {}", reply.title, reply.id);
-    std::optional<std::string> cart = std::exchange(studio.pending_share_text, std::nullopt);
+    std::optional<std::string> cart = std::exchange(studio.sharing.uploaded_cart, std::nullopt);
     if (!cart) return;
-    Result<SharePost> post =
-        share_post::create(std::move(*cart), reply.title, studio.identity.handle, reply.id, studio.share_choices);
+    Result<SharePost> post = share_post::create(std::move(*cart), reply.title, studio.identity.handle, reply.id,
+                                                studio.sharing.choices);
     if (!post) {
         studio.notice = text::format("Shared, but the post picture failed: {}", post.error());
         return;
@@ -247,8 +250,8 @@ void share_download(StudioState& studio, reply::CartDownloaded reply) {
         return;
     }
     const CartSummary& game = reply.summary;
-    Result<SharePost> post =
-        share_post::create(std::move(reply.cart), game.title, game.author, game.id, studio.share_choices);
+    Result<SharePost> post = share_post::create(std::move(reply.cart), game.title, game.author, game.id,
+                                                studio.sharing.choices);
     if (!post) {
         studio.notice = text::format("Couldn't build share card: {}", post.error());
         return;
@@ -294,7 +297,7 @@ std::optional<StudioExit> open_zumlet(StudioState& studio, reply::CartDownloaded
     }
     if (reply.remix) {
         begin_remix(studio, std::move(reply), std::move(zumlet.id));
-        studio.creation_kind = CreationKind::Zumlet;
+        studio.idea.kind = CreationKind::Zumlet;
         return std::nullopt;
     }
     studio.notice = text::format("\"{}\" is in your Zumlets", zumlet.title);
@@ -307,7 +310,7 @@ bool is_typing(const StudioState& studio) {
 }
 
 std::optional<StudioExit> handle(StudioState& studio, reply::CartDownloaded reply, Synth&) {
-    if (std::exchange(studio.share_after_download, false)) {
+    if (std::exchange(studio.sharing.after_download, false)) {
         share_download(studio, std::move(reply));
         return std::nullopt;
     }
@@ -342,8 +345,8 @@ std::optional<StudioExit> poll_server(StudioState& studio, Synth& synth) {
     std::optional<ServerReply> reply = studio.server_request.poll();
     if (studio.server_request.pending()) return std::nullopt;
     studio.downloading = false;
-    const bool pressed_twice = std::exchange(studio.claimed_code, std::nullopt) == studio.code_digits;
-    if (pressed_twice) studio.code_refused = false; // else it was corrected, and the new one follows
+    const bool pressed_twice = std::exchange(studio.code_entry.claimed, std::nullopt) == studio.code_entry.digits;
+    if (pressed_twice) studio.code_entry.refused = false; // else it was corrected, and the new one follows
     return handle_reply(studio, reply ? std::move(*reply) : reply::Failed{"share request stopped"}, synth);
 }
 

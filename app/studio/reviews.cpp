@@ -18,24 +18,24 @@ std::string cart_path(std::string_view cart_id, std::string_view what) {
 // --- Reading ---
 
 void fetch_reviews(StudioState& studio, CartSummary game) {
-    if (studio.reviewed_game) studio.unsent_reviews[studio.reviewed_game->id] = std::move(studio.review_text);
-    studio.review_text = std::exchange(studio.unsent_reviews[game.id], {});
-    studio.reviewed_game = std::move(game);
-    studio.reviews.clear();
-    studio.reviews_scroll = 0;
-    studio.rating = 5;
+    if (studio.reviews.game) studio.reviews.unsent[studio.reviews.game->id] = std::move(studio.reviews.text);
+    studio.reviews.text = std::exchange(studio.reviews.unsent[game.id], {});
+    studio.reviews.game = std::move(game);
+    studio.reviews.list.clear();
+    studio.reviews.scroll = 0;
+    studio.reviews.rating = 5;
     studio.screen = StudioScreen::GameReviews;
     studio.notice.clear();
-    studio.reviews_refused = studio.reviews_failed = false;
+    studio.reviews.refused = studio.reviews.failed = false;
     if (!studio.identity.has_server()) return;
-    studio.reviews_refused = studio::request_busy(studio);
-    if (!studio.reviews_refused) request_reviews(studio);
+    studio.reviews.refused = studio::request_busy(studio);
+    if (!studio.reviews.refused) request_reviews(studio);
 }
 
 void request_reviews(StudioState& studio) {
-    studio.reviews_refused = studio.reviews_failed = false;
+    studio.reviews.refused = studio.reviews.failed = false;
     studio.status = "Loading reviews..";
-    const std::string& id = studio.reviewed_game->id;
+    const std::string& id = studio.reviews.game->id;
     // Everybody may read them: the player isn't named.
     studio.server_request.start(ask<ServerReply>(
         studio.identity, {.path = cart_path(id, "reviews?limit=25"), .bearer = false},

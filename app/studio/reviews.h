@@ -4,9 +4,25 @@
 #include "app/net/reply.h"
 #include "app/net/server.h"
 
+#include <cstdint>
+#include <optional>
+#include <string>
 #include <string_view>
+#include <unordered_map>
+#include <vector>
 
 struct StudioState;
+
+struct GameReviews {
+    std::optional<CartSummary> game;
+    std::vector<Review> list;
+    bool refused = false; // they could not be asked for: the slot was pending
+    bool failed = false;  // they could not be loaded
+    uint32_t scroll = 0;
+    uint8_t rating = 5; // 1 to 5
+    std::string text;
+    std::unordered_map<std::string, std::string> unsent; // texts that wait with other games, by id
+};
 
 namespace server {
 

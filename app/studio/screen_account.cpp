@@ -35,10 +35,11 @@ std::vector<StudioRow> delete_account_rows(bool delete_games) {
 
 // What is wrong with the form; empty: nothing.
 std::string_view form_error(const StudioState& studio) {
-    const std::string_view email = text::trim(studio.email_input);
+    const std::string_view email = text::trim(studio.form.email);
     if (!email.contains('@') || !email.contains('.')) return "Enter a valid email address";
-    if (studio.password.size() < 8) return "Password must be at least 8 characters";
-    if (studio.sign_up && text::trim(studio.nickname_input).size() < 2) return "Nickname must be 2 to 16 characters";
+    if (studio.form.password.size() < 8) return "Password must be at least 8 characters";
+    if (studio.form.sign_up && text::trim(studio.form.nickname).size() < 2)
+        return "Nickname must be 2 to 16 characters";
     if (!studio.identity.has_server()) return "Account server isn't connected in this build yet";
     return "";
 }
@@ -64,14 +65,14 @@ std::vector<StudioRow> account_rows(const StudioState& studio) {
 }
 
 std::vector<StudioRow> sign_in_rows(const StudioState& studio) {
-    const size_t password_length = std::min<size_t>(text::char_count(studio.password), 16);
+    const size_t password_length = std::min<size_t>(text::char_count(studio.form.password), 16);
     std::vector<StudioRow> rows = {
-        {text::format("Mode: ◂ {} ▸", studio.sign_up ? "SIGN UP" : "SIGN IN"), ""},
-        {form_row("Email", text::ellipsize(studio.email_input, 36)), ""},
+        {text::format("Mode: ◂ {} ▸", studio.form.sign_up ? "SIGN UP" : "SIGN IN"), ""},
+        {form_row("Email", text::ellipsize(studio.form.email, 36)), ""},
         {form_row("Password", text::bullets(password_length)), ""},
     };
-    if (studio.sign_up) rows.push_back({form_row("Nickname", studio.nickname_input), ""});
-    rows.push_back({studio.sign_up ? "Create Account ->" : "Sign In ->", ""});
+    if (studio.form.sign_up) rows.push_back({form_row("Nickname", studio.form.nickname), ""});
+    rows.push_back({studio.form.sign_up ? "Create Account ->" : "Sign In ->", ""});
     rows.push_back({"Back", ""});
     return rows;
 }
@@ -114,14 +115,14 @@ void submit_auth_form(StudioState& studio) {
         return;
     }
     if (request_busy(studio)) return;
-    const std::string_view email = text::trim(studio.email_input);
-    if (studio.sign_up) {
+    const std::string_view email = text::trim(studio.form.email);
+    if (studio.form.sign_up) {
         studio.status = "Creating account..";
         studio.server_request.start(
-            server::sign_up(studio.identity, email, studio.password, text::trim(studio.nickname_input)));
+            server::sign_up(studio.identity, email, studio.form.password, text::trim(studio.form.nickname)));
     } else {
         studio.status = "Signing in..";
-        studio.server_request.start(server::sign_in(studio.identity, email, studio.password));
+        studio.server_request.start(server::sign_in(studio.identity, email, studio.form.password));
     }
 }
 

@@ -19,33 +19,33 @@ namespace {
 constexpr std::string_view TOO_BIG = "XL";
 
 size_t chosen_count(const StudioState& studio) {
-    return static_cast<size_t>(std::ranges::count_if(studio.plan_parts, &PlanChoice::chosen));
+    return static_cast<size_t>(std::ranges::count_if(studio.big_idea.parts, &PlanChoice::chosen));
 }
 
 // What the chosen parts cost, with the plan itself.
 float price(const StudioState& studio) {
     float credits = 0;
-    for (size_t row = 0; row < studio.plan_parts.size(); ++row) {
+    for (size_t row = 0; row < studio.big_idea.parts.size(); ++row) {
         const PlanPart* part = plan_part(studio, row);
-        if (part && studio.plan_parts[row].chosen) credits += part->credits;
+        if (part && studio.big_idea.parts[row].chosen) credits += part->credits;
     }
-    return credits + studio.big_idea->plan.plan_credits;
+    return credits + studio.big_idea.offer->plan.plan_credits;
 }
 
 } // namespace
 
 const PlanPart* plan_part(const StudioState& studio, size_t row) {
-    if (!studio.big_idea || row >= studio.plan_parts.size()) return nullptr;
-    const std::vector<PlanPart>& parts = studio.big_idea->plan.parts;
-    const uint32_t number = studio.plan_parts[row].number;
+    if (!studio.big_idea.offer || row >= studio.big_idea.parts.size()) return nullptr;
+    const std::vector<PlanPart>& parts = studio.big_idea.offer->plan.parts;
+    const uint32_t number = studio.big_idea.parts[row].number;
     return number == 0 || number > parts.size() ? nullptr : &parts[number - 1];
 }
 
 void make_big_idea_parts(StudioState& studio, Synth& synth) {
-    if (!studio.big_idea) return;
+    if (!studio.big_idea.offer) return;
     const PlanPart* first = nullptr;
-    for (size_t row = 0; row < studio.plan_parts.size(); ++row) {
-        if (!studio.plan_parts[row].chosen) continue;
+    for (size_t row = 0; row < studio.big_idea.parts.size(); ++row) {
+        if (!studio.big_idea.parts[row].chosen) continue;
         const PlanPart* part = plan_part(studio, row);
         if (!part || part->size == TOO_BIG) {
             studio.notice = "A chosen part is too big for one go: rework it (X)";
@@ -66,8 +66,8 @@ void make_big_idea_parts(StudioState& studio, Synth& synth) {
     const size_t count = chosen_count(studio);
     request_creation(studio, count == 1 ? first->title
                                         : text::format("{} parts, starting with: {}", count, first->title));
-    studio.creation_kind = CreationKind::Game;
-    studio.big_idea.reset();
+    studio.idea.kind = CreationKind::Game;
+    studio.big_idea.offer.reset();
     menu_sounds::play(synth, MAKE_TONE);
 }
 
@@ -89,20 +89,20 @@ std::string plan_headline(const JobPlan& plan) {
 void draw_part(const StudioState& studio, Canvas& canvas, int y, size_t row) {
     const PlanPart* part = plan_part(studio, row);
     if (!part) return;
-    const bool marked = row == studio.part_cursor;
+    const bool marked = row == studio.big_idea.cursor;
     const bool too_big = part->size == TOO_BIG;
     ui::draw_row_button(canvas, 22, y - 3, 316, 13, marked);
 
     const std::string cost = too_big ? "too big" : text::format("~{} cr", part->credits);
     ui::draw_right_text(canvas, 333, y, cost, too_big ? ui::RED : marked ? ui::LIGHT_GREY : ui::GREY);
-    const std::string label =
-        text::format("{} {}. {}", studio.plan_parts[row].chosen ? "[x]" : "[ ]", row + 1, part->title);
+    const std::string label = text::format("{} {}. {}", studio.big_idea.parts[row].chosen ? "[x]" : "[ ]", row + 1,
+                                           part->title);
     font::draw_text(canvas, 27, y, text::fit_width(label, 300 - font::text_width(cost)),
                     marked ? ui::WHITE : ui::INK);
 }
 
 void draw_make_row(const StudioState& studio, Canvas& canvas, int y) {
-    const bool marked = studio.part_cursor == studio.plan_parts.size();
+    const bool marked = studio.big_idea.cursor == studio.big_idea.parts.size();
     const size_t count = chosen_count(studio);
     const std::string label =
         text::format("▸ Make {} part{} · about {} credits", count, count == 1 ? "" : "s", price(studio));
@@ -111,7 +111,7 @@ void draw_make_row(const StudioState& studio, Canvas& canvas, int y) {
 }
 
 void draw_part_detail(const StudioState& studio, Canvas& canvas, int y) {
-    const PlanPart* part = plan_part(studio, studio.part_cursor);
+    const PlanPart* part = plan_part(studio, studio.big_idea.cursor);
     const std::string_view detail =
         part ? std::string_view(part->ask)
              : "Parts are made one after another on the same game, and each one is saved as it's done.";
@@ -124,22 +124,23 @@ void draw_part_detail(const StudioState& studio, Canvas& canvas, int y) {
 } // namespace
 
 void draw_big_idea(const StudioState& studio, Canvas& canvas) {
-    if (!studio.big_idea) return;
-    const JobPlan& plan = studio.big_idea->plan;
+    if (!studio.big_idea.offer) return;
+    const JobPlan& plan = studio.big_idea.offer->plan;
     ui::draw_bold_text(canvas, 24, 36, text::ellipsize(plan_headline(plan), 56), ui::INK);
     font::draw_text(canvas, 24, 47, text::ellipsize(plan.why, 58), ui::GREY);
 
-    const auto count = static_cast<int>(studio.plan_parts.size());
+    const auto count = static_cast<int>(studio.big_idea.parts.size());
     const int shown = std::min(count, VISIBLE_PARTS);
-    const int last_shown = std::min(static_cast<int>(studio.part_cursor), count - 1);
+    const int last_shown = std::min(static_cast<int>(studio.big_idea.cursor), count - 1);
     const int first = std::max(last_shown - (VISIBLE_PARTS - 1), 0);
     for (int i = 0; i < shown; ++i) draw_part(studio, canvas, 61 + PART_HEIGHT * i, static_cast<size_t>(first + i));
     const int below = 61 + PART_HEIGHT * shown;
     draw_make_row(studio, canvas, below);
     draw_part_detail(studio, canvas, below + 20);
 
-    const std::string_view message =
-        studio.plan_check_request.pending() ? std::string_view("Checking the changed part..") : studio.notice;
+    const std::string_view message = studio.big_idea.check_request.pending()
+                                         ? std::string_view("Checking the changed part..")
+                                         : studio.notice;
     font::draw_text(canvas, 24, 244, text::ellipsize(message, 50), ui::BLUE);
     draw_hints(canvas, {{{U'A', "Pick"}, {U'X', "Rework"}, {U'Y', "Make"}, {U'B', "Drop"}}});
     ui::draw_right_text(canvas, 337, 256, "◂ ▸ move", ui::GREY);

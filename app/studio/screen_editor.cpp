@@ -194,7 +194,7 @@ void draw_piece_picture(const EditorState& state, Canvas& canvas) {
 }
 
 std::string_view save_status(const StudioState& studio) {
-    if (studio.cloud_upload && studio.cloud_upload->id == studio.editor->id) return "Saving to the cloud..";
+    if (studio.drafts.upload && studio.drafts.upload->id == studio.editor->id) return "Saving to the cloud..";
     if (!studio.identity.linked()) return "Saved on this device · sign in to keep cloud versions";
     return studio.editor->unsynced ? "Saved · cloud copy in a moment" : "Saved to the cloud";
 }

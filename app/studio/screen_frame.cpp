@@ -51,13 +51,13 @@ constexpr std::array<ScreenLook, 18> SCREEN_LOOKS = {{
 }};
 
 std::string idea_title(const StudioState& studio) {
-    if (studio.change_target) {
-        return text::format("{} · {}", studio.change_is_remix ? "REMIX" : "CHANGE",
-                            text::ellipsize(text::upper(studio.change_target->title), 20));
+    if (studio.idea.change_target) {
+        return text::format("{} · {}", studio.idea.is_remix ? "REMIX" : "CHANGE",
+                            text::ellipsize(text::upper(studio.idea.change_target->title), 20));
     }
-    if (studio.creation_kind == CreationKind::Theme) return studio.zumlet_dir.empty() ? "NEW THEME" : "NEW ZUMLET";
-    return text::format("{} · {}", studio.creation_kind == CreationKind::Zumlet ? "NEW ZUMLET" : "NEW GAME",
-                        ENGINE_CHOICES[studio.engine_choice].title);
+    if (studio.idea.kind == CreationKind::Theme) return studio.zumlet_dir.empty() ? "NEW THEME" : "NEW ZUMLET";
+    return text::format("{} · {}", studio.idea.kind == CreationKind::Zumlet ? "NEW ZUMLET" : "NEW GAME",
+                        ENGINE_CHOICES[studio.wizard.engine].title);
 }
 
 std::string keyboard_title(const StudioState& studio, TextField field) {
@@ -67,8 +67,8 @@ std::string keyboard_title(const StudioState& studio, TextField field) {
 }
 
 std::string screen_title(const StudioState& studio, const ScreenLook& look) {
-    if (look.screen == StudioScreen::NewCreation && studio.creation_kind == CreationKind::Zumlet) return "NEW ZUMLET";
-    if (look.screen == StudioScreen::SignIn && studio.sign_up) return "SIGN UP";
+    if (look.screen == StudioScreen::NewCreation && studio.idea.kind == CreationKind::Zumlet) return "NEW ZUMLET";
+    if (look.screen == StudioScreen::SignIn && studio.form.sign_up) return "SIGN UP";
     if (look.screen == StudioScreen::Editor) return editor::screen_title(studio);
     return std::string(look.title);
 }

@@ -36,8 +36,8 @@ void draw_home(const StudioState& studio, Canvas& canvas) {
     const std::vector<StudioRow> rows = home_rows(studio);
     draw_rows(canvas, rows, row_layout(FIRST_ROW, rows), studio.selection);
     font::draw_text(canvas, 144, 256, text::ellipsize(studio.notice, 32), ui::BLUE);
-    if (studio.creation_request.pending() || studio.theme_request.pending()) {
-        font::draw_text(canvas, 24, 236, text::format("Working.. {}s", num::to_u32(studio.waiting_time)), ui::RED);
+    if (studio.work.request.pending() || studio.work.theme_request.pending()) {
+        font::draw_text(canvas, 24, 236, text::format("Working.. {}s", num::to_u32(studio.work.waiting_time)), ui::RED);
     }
     draw_hints(canvas, {{{U'A', "Select"}, {U'B', "Back"}}});
 }
@@ -60,7 +60,7 @@ std::string chosen_genres(const std::vector<uint32_t>& genres) {
 }
 
 StudioRow wizard_row(const StudioState& studio, WizardRow row) {
-    const EngineChoice& engine = ENGINE_CHOICES[studio.engine_choice];
+    const EngineChoice& engine = ENGINE_CHOICES[studio.wizard.engine];
     const auto choice = [](std::string_view name, const auto& table, uint32_t chosen) -> StudioRow {
         return {text::format("{}: ◂ {} ▸", name, table[chosen % table.size()]), ""};
     };
@@ -68,26 +68,26 @@ StudioRow wizard_row(const StudioState& studio, WizardRow row) {
     case WizardRow::Engine:
         return {text::format("Engine: ◂ {} ▸", engine.name), text::ellipsize(engine.description, 46)};
     case WizardRow::Idea: {
-        const bool is_zumlet = studio.creation_kind == CreationKind::Zumlet;
+        const bool is_zumlet = studio.idea.kind == CreationKind::Zumlet;
         return {text::format("Next: Describe {} {} ->", engine.name, is_zumlet ? "Zumlet" : "Game"), ""};
     }
     case WizardRow::Genres:
-        return {text::format("Genres (optional): {}  ▸", text::ellipsize(chosen_genres(studio.genres), 26)), ""};
+        return {text::format("Genres (optional): {}  ▸", text::ellipsize(chosen_genres(studio.wizard.genres), 26)), ""};
     case WizardRow::InspiredBy: {
-        const std::string_view games = text::trim(studio.inspired_by);
+        const std::string_view games = text::trim(studio.wizard.inspired_by);
         return {text::format("Inspired by (optional): {}", games.empty() ? "None" : text::ellipsize(games, 24)), ""};
     }
-    case WizardRow::Setting: return choice("Setting (optional)", SETTINGS, studio.setting_choice);
-    case WizardRow::Pacing: return choice("Pacing (optional)", PACINGS, studio.pacing_choice);
-    case WizardRow::Mood: return choice("Mood", MOODS, studio.setting_choice);
-    case WizardRow::Camera: return choice("Camera", CAMERAS, studio.pacing_choice);
+    case WizardRow::Setting: return choice("Setting (optional)", SETTINGS, studio.wizard.setting);
+    case WizardRow::Pacing: return choice("Pacing (optional)", PACINGS, studio.wizard.pacing);
+    case WizardRow::Mood: return choice("Mood", MOODS, studio.wizard.setting);
+    case WizardRow::Camera: return choice("Camera", CAMERAS, studio.wizard.pacing);
     }
     return {};
 }
 
 void draw_engine_preview(const StudioState& studio, Canvas& canvas, int x, int y, uint32_t engine) {
-    const bool chosen = engine == studio.engine_choice;
-    draw_picture(canvas, x, y + 2, PREVIEW_WIDTH, studio.engine_previews[engine]);
+    const bool chosen = engine == studio.wizard.engine;
+    draw_picture(canvas, x, y + 2, PREVIEW_WIDTH, studio.wizard.engine_previews[engine]);
     ui::draw_rect_outline(canvas, x - 1, y + 1, PREVIEW_WIDTH + 2, PREVIEW_HEIGHT + 2,
                           chosen ? ui::INK : ui::LIGHT_GREY);
     if (chosen) ui::draw_rect_outline(canvas, x - 2, y, PREVIEW_WIDTH + 4, PREVIEW_HEIGHT + 4, ui::INK);
@@ -102,14 +102,14 @@ void draw_engine_preview(const StudioState& studio, Canvas& canvas, int x, int y
 
 void draw_wizard(const StudioState& studio, Canvas& canvas) {
     std::vector<StudioRow> rows;
-    for (const WizardRow row : wizard_rows(studio.creation_kind)) rows.push_back(wizard_row(studio, row));
+    for (const WizardRow row : wizard_rows(studio.idea.kind)) rows.push_back(wizard_row(studio, row));
     // The engines' pictures open up below their row.
-    const bool shows_previews = studio.selection == 0 && !studio.engine_previews.empty();
+    const bool shows_previews = studio.selection == 0 && !studio.wizard.engine_previews.empty();
     const std::vector<RowSlot> slots =
         row_layout(FIRST_ROW, rows, shows_previews ? std::optional(RowGap{.after = 0, .height = 64}) : std::nullopt);
     draw_rows(canvas, rows, slots, studio.selection);
     if (shows_previews) {
-        const size_t count = std::min(ENGINE_CHOICES.size(), studio.engine_previews.size());
+        const size_t count = std::min(ENGINE_CHOICES.size(), studio.wizard.engine_previews.size());
         for (uint32_t engine = 0; engine < count; ++engine) {
             draw_engine_preview(studio, canvas, 24 + 80 * static_cast<int>(engine), slots[0].y + slots[0].height,
                                 engine);
@@ -133,8 +133,8 @@ constexpr CellLook CELL_UNDER_CURSOR{ui::INK, ui::INK, ui::WHITE};
 constexpr CellLook CHOSEN_CELL{0xFFE4F0E0, 0xFF44862E, 0xFF346C1E}; // the UI theme leaves these alone
 
 void draw_genre(const StudioState& studio, Canvas& canvas, uint32_t genre) {
-    const bool chosen = std::ranges::find(studio.genres, genre) != studio.genres.end();
-    const CellLook& look = genre == studio.genre_cursor ? CELL_UNDER_CURSOR : chosen ? CHOSEN_CELL : CELL;
+    const bool chosen = std::ranges::find(studio.wizard.genres, genre) != studio.wizard.genres.end();
+    const CellLook& look = genre == studio.wizard.genre_cursor ? CELL_UNDER_CURSOR : chosen ? CHOSEN_CELL : CELL;
     const int x = 23 + 105 * static_cast<int>(genre % 3);
     const int y = 37 + 18 * static_cast<int>(genre / 3);
     ui::fill_rect(canvas, x, y, 102, 15, look.fill);
@@ -153,7 +153,7 @@ void draw_genres(const StudioState& studio, Canvas& canvas) {
     ui::fill_rect(canvas, 120, 234, 80, 16, ui::LIGHT_GREY);
     ui::draw_rect_outline(canvas, 120, 234, 80, 16, ui::INK);
     font::draw_text(canvas, 136, 238, "Clear all", ui::INK);
-    ui::draw_right_text(canvas, 337, 238, text::format("{} selected", studio.genres.size()), ui::BLUE);
+    ui::draw_right_text(canvas, 337, 238, text::format("{} selected", studio.wizard.genres.size()), ui::BLUE);
     draw_hints(canvas, {{{U'A', "Toggle"}, {U'X', "Clear"}, {U'B', "Done"}}});
 }
 

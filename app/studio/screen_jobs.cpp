@@ -29,31 +29,31 @@ void draw_headline(Canvas& canvas, int y, std::string_view text, uint32_t colour
 }
 
 void draw_done_hints(const StudioState& studio, Canvas& canvas) {
-    if (studio.creation_kind == CreationKind::Game) {
+    if (studio.idea.kind == CreationKind::Game) {
         return draw_hints(canvas, {{{U'A', "Play Now"}, {U'X', "Edit"}, {U'Y', "Change"}, {U'B', "Later"}}});
     }
-    const bool is_theme = studio.creation_kind == CreationKind::Theme && studio.zumlet_dir.empty();
+    const bool is_theme = studio.idea.kind == CreationKind::Theme && studio.zumlet_dir.empty();
     draw_hints(canvas, {{{U'A', is_theme ? "Open Themes" : "Open Zumlets"}, {U'B', "Back"}}});
 }
 
 } // namespace
 
 void draw_working(const StudioState& studio, Canvas& canvas) {
-    const bool is_game = studio.creation_kind == CreationKind::Game;
-    logo::draw_logo_frame(canvas, 44, studio.logo_variant, studio.waiting_time);
+    const bool is_game = studio.idea.kind == CreationKind::Game;
+    logo::draw_logo_frame(canvas, 44, studio.logo_variant, studio.work.waiting_time);
     const std::string_view what = is_game ? "game" : studio.zumlet_dir.empty() ? "theme" : "Zumlet";
     draw_headline(canvas, 114, text::format("We're cooking up your {}..", what), ui::INK);
-    const std::string progress = text::format("{}s · {} min · safe to keep playing", num::to_u32(studio.waiting_time),
-                                              is_game ? "~1" : "~5-15");
+    const std::string progress = text::format("{}s · {} min · safe to keep playing",
+                                              num::to_u32(studio.work.waiting_time), is_game ? "~1" : "~5-15");
     font::draw_text(canvas, centred_x(progress), 128, progress, ui::GREY);
-    draw_centred_lines(canvas, 148, text::format("\"{}\"", studio.working_title), 52, 4, ui::BLUE);
+    draw_centred_lines(canvas, 148, text::format("\"{}\"", studio.work.title), 52, 4, ui::BLUE);
     draw_hints(canvas, {{{U'B', "Keep working in background"}}});
 }
 
 void draw_outcome(const StudioState& studio, Canvas& canvas) {
     const bool done = studio.screen == StudioScreen::Done;
     if (done) {
-        draw_headline(canvas, 70, text::format("\"{}\" is ready!", studio.last_saved), ui::INK);
+        draw_headline(canvas, 70, text::format("\"{}\" is ready!", studio.work.saved_title), ui::INK);
     } else {
         draw_headline(canvas, 70, "That didn't work", ui::RED);
     }

@@ -1,6 +1,7 @@
 // The on-screen keyboard's picture: the text that is typed, and below it the keys.
 #include "app/studio/keyboard.h"
 #include "app/studio/screen_frame.h"
+#include "app/studio/state.h"
 #include "engine/base/number.h"
 #include "engine/base/text.h"
 #include "engine/ui/draw.h"
@@ -59,7 +60,7 @@ void draw_typed_text(const StudioState& studio, TextField field, Canvas& canvas)
 }
 
 std::string_view placeholder(const StudioState& studio, TextField field) {
-    if (field == TextField::Idea && studio.change_target) return "What should change? (SELECT = example)";
+    if (field == TextField::Idea && studio.idea.change_target) return "What should change? (SELECT = example)";
     if (field == TextField::EditorText && notes_a_change(studio)) {
         return "What should the AI change here? Note more parts, then send all at once";
     }
@@ -117,25 +118,25 @@ void draw_wide_key(Canvas& canvas, int x, std::string_view label, uint32_t colou
 
 void draw_keys(const StudioState& studio, TextField field, Canvas& canvas) {
     for (size_t row = 0; row < KEY_ROWS.size(); ++row) {
-        const std::string keys = studio.shift ? text::upper(KEY_ROWS[row]) : std::string(KEY_ROWS[row]);
+        const std::string keys = studio.keyboard.shift ? text::upper(KEY_ROWS[row]) : std::string(KEY_ROWS[row]);
         const int y = 102 + 18 * static_cast<int>(row);
         for (size_t column = 0; column < keys.size(); ++column) {
             const int x = 41 + 28 * static_cast<int>(column);
             draw_key(canvas, x, y, 26, x + 11, std::string_view(keys).substr(column, 1), ui::PANEL,
-                     row == studio.key_row && column == studio.key_col);
+                     row == studio.keyboard.row && column == studio.keyboard.col);
         }
     }
-    const bool on_wide_keys = studio.key_row == KEY_ROWS.size();
+    const bool on_wide_keys = studio.keyboard.row == KEY_ROWS.size();
     draw_wide_key(canvas, 41, field == TextField::Idea ? "IDEA (SELECT)" : "CLEAR", ui::PANEL,
-                  on_wide_keys && studio.key_col == 0);
+                  on_wide_keys && studio.keyboard.col == 0);
     draw_wide_key(canvas, 181, field == TextField::RegisterNickname ? "OK (START)" : "SEND (START)", ui::YELLOW,
-                  on_wide_keys && studio.key_col == 1);
+                  on_wide_keys && studio.keyboard.col == 1);
 }
 
 void draw_with_keys(const StudioState& studio, TextField field, Canvas& canvas) {
     draw_keys(studio, field, canvas);
     font::draw_text(canvas, 24, 194, text::ellipsize(message(studio, field), 54), ui::RED);
-    const std::string_view shift = studio.shift ? "SHIFT ON" : "Shift";
+    const std::string_view shift = studio.keyboard.shift ? "SHIFT ON" : "Shift";
     const std::string_view cursor = field == TextField::Idea ? "L2/R2 Move cursor   " : "";
     font::draw_text(canvas, 24, 244, text::format("L1 {}   R1 Del   {}START Send", shift, cursor), ui::INK);
     draw_hints(canvas, {{{U'A', "Type"}, {U'B', "Del"}, {U'X', "Space"}, {U'Y', "Shift"}}});

@@ -71,10 +71,10 @@ void draw_search_line(Canvas& canvas, std::string_view search) {
 std::string empty_message(const StudioState& studio) {
     if (!studio.status.empty()) return studio.status;
     if (!studio.identity.has_server()) return "Sharing isn't connected in this build yet.";
-    if (!studio.library_answered) return "Loading..";
-    if (studio.library_failed) return "Couldn't load the library";
-    if (studio.search_text.empty()) return "No shared games yet.";
-    return text::format("No games matched \"{}\".", text::ellipsize(studio.search_text, 26));
+    if (!studio.library.answered) return "Loading..";
+    if (studio.library.failed) return "Couldn't load the library";
+    if (studio.library.search.empty()) return "No shared games yet.";
+    return text::format("No games matched \"{}\".", text::ellipsize(studio.library.search, 26));
 }
 
 void draw_empty(const StudioState& studio, Canvas& canvas) {
@@ -91,12 +91,12 @@ struct Box {
 // The entry's picture, a logo until it is there, or the word that there is none.
 void draw_preview(const StudioState& studio, Canvas& canvas, const std::string& id, const Box& box) {
     const auto [x, y, w, h] = box;
-    const auto found = studio.previews.find(id);
-    if (found != studio.previews.end() && !found->second.empty()) {
+    const auto found = studio.library.previews.find(id);
+    if (found != studio.library.previews.end() && !found->second.empty()) {
         ui::blit_cover(canvas, x, y, w, h, found->second, LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT);
     } else {
         ui::fill_rect(canvas, x, y, w, h, ui::LIGHT_GREY);
-        if (found != studio.previews.end()) {
+        if (found != studio.library.previews.end()) {
             ui::draw_centred_text(canvas, x, w, y + (h - 8) / 2, "No preview", ui::GREY);
         } else {
             constexpr int SIZE = 32;
@@ -133,19 +133,19 @@ void draw_card(const StudioState& studio, Canvas& canvas, const CartSummary& ent
         ui::fill_rect(canvas, x + 16, y + 49, 27, 9, ui::INK);
         font::draw_text(canvas, x + 18, y + 50, "LOOP", ui::WHITE);
     }
-    draw_owned_mark(canvas, studio.local_ids, entry.id, x + 5, y + 5, selected);
+    draw_owned_mark(canvas, studio.library.local_ids, entry.id, x + 5, y + 5, selected);
     font::draw_text(canvas, x + 5, y + 61, text::fit_width(entry.title, 94), selected ? ui::WHITE : ui::INK);
     font::draw_text(canvas, x + 5, y + 69, text::fit_width(card_line(entry), 94), selected ? ui::YELLOW : ui::BLUE);
 }
 
 void draw_grid(const StudioState& studio, Canvas& canvas) {
     const std::span<const CartSummary> shown = shown_library_entries(studio);
-    const auto first = static_cast<int>(shown.data() - studio.library.data());
+    const auto first = static_cast<int>(shown.data() - studio.library.entries.data());
     for (int i = 0; i < static_cast<int>(shown.size()); ++i) {
-        const bool selected = static_cast<uint32_t>(first + i) == studio.library_cursor;
+        const bool selected = static_cast<uint32_t>(first + i) == studio.library.cursor;
         draw_card(studio, canvas, shown[static_cast<size_t>(i)], 22 + 105 * (i % 3), 68 + 82 * (i / 3), selected);
     }
-    draw_scroll_bar(canvas, 160, (static_cast<int>(studio.library.size()) + 2) / 3, 2, first / 3);
+    draw_scroll_bar(canvas, 160, (static_cast<int>(studio.library.entries.size()) + 2) / 3, 2, first / 3);
 }
 
 // --- List ---
@@ -174,7 +174,7 @@ void draw_list_row(const StudioState& studio, Canvas& canvas, const CartSummary&
     font::draw_text(canvas, 332 - right_width, y + 3, right_text, selected ? ui::YELLOW : ui::BLUE);
     const std::string title = (selected ? "▸ " : "  ") + entry.title;
     font::draw_text(canvas, 28, y + 3, text::fit_width(title, 296 - right_width), selected ? ui::WHITE : ui::INK);
-    if (!studio.creation_enabled()) draw_owned_mark(canvas, studio.local_ids, entry.id, 27, y + 15, selected);
+    if (!studio.creation_enabled()) draw_owned_mark(canvas, studio.library.local_ids, entry.id, 27, y + 15, selected);
 
     int details_width = 292;
     if (const std::optional<SpeedBadge> badge = speed_badge(entry.verdict)) {
@@ -188,12 +188,12 @@ void draw_list_row(const StudioState& studio, Canvas& canvas, const CartSummary&
 
 void draw_list(const StudioState& studio, Canvas& canvas) {
     const std::span<const CartSummary> shown = shown_library_entries(studio);
-    const auto first = static_cast<int>(shown.data() - studio.library.data());
+    const auto first = static_cast<int>(shown.data() - studio.library.entries.data());
     for (int i = 0; i < static_cast<int>(shown.size()); ++i) {
-        const bool selected = static_cast<uint32_t>(first + i) == studio.library_cursor;
+        const bool selected = static_cast<uint32_t>(first + i) == studio.library.cursor;
         draw_list_row(studio, canvas, shown[static_cast<size_t>(i)], 66 + 28 * i, selected);
     }
-    draw_scroll_bar(canvas, 136, static_cast<int>(studio.library.size()), 5, first);
+    draw_scroll_bar(canvas, 136, static_cast<int>(studio.library.entries.size()), 5, first);
 }
 
 // --- One entry enlarged ---
@@ -209,7 +209,7 @@ void draw_enlarged(const StudioState& studio, Canvas& canvas) {
     draw_arrow(canvas, 28, "◂");
     draw_arrow(canvas, 310, "▸");
     draw_preview(studio, canvas, entry.id, {56, 89, 156, 121});
-    draw_owned_mark(canvas, studio.local_ids, entry.id, 60, 93, false);
+    draw_owned_mark(canvas, studio.library.local_ids, entry.id, 60, 93, false);
 
     const auto draw_line = [&](int y, std::string_view line, uint32_t colour) {
         font::draw_text(canvas, 222, y, text::fit_width(line, 82), colour);
@@ -220,8 +220,8 @@ void draw_enlarged(const StudioState& studio, Canvas& canvas) {
     draw_line(137, entry.genre, ui::INK);
     draw_line(151, text::format("{} plays", entry.downloads), ui::INK);
     draw_line(165, text::format("★ {} stars", entry.stars), ui::INK);
-    const auto place = &entry - studio.library.data() + 1;
-    draw_line(179, text::format("{}/{}", place, studio.library.size()), ui::GREY);
+    const auto place = &entry - studio.library.entries.data() + 1;
+    draw_line(179, text::format("{}/{}", place, studio.library.entries.size()), ui::GREY);
     ui::draw_row_button(canvas, 222, 194, 72, 14, true);
     font::draw_text(canvas, 228, 197, "Open ▸", ui::WHITE);
 }
@@ -229,7 +229,7 @@ void draw_enlarged(const StudioState& studio, Canvas& canvas) {
 // --- Below the entries ---
 
 void draw_notice(const StudioState& studio, Canvas& canvas) {
-    const bool progress = !studio.library.empty() && !studio.status.empty();
+    const bool progress = !studio.library.entries.empty() && !studio.status.empty();
     const std::string& message = progress ? studio.status : studio.notice;
     font::draw_text(canvas, 24, 244, text::ellipsize(message, 50), studio.report_target ? ui::RED : ui::BLUE);
 }
@@ -266,11 +266,11 @@ void draw_buttons(const StudioState& studio, Canvas& canvas) {
 void draw_library(const StudioState& studio, Canvas& canvas) {
     constexpr auto VIEWS = table_by_kind<LibraryView::List, ScreenBody>(
         {{LibraryView::Enlarged, draw_enlarged}, {LibraryView::Grid, draw_grid}, {LibraryView::List, draw_list}});
-    draw_sort_tabs(canvas, studio.sort_choice);
-    draw_view_buttons(canvas, studio.library_view);
-    draw_search_line(canvas, studio.search_text);
-    const ScreenBody draw_view = VIEWS[static_cast<size_t>(studio.library_view)];
-    (studio.library.empty() ? draw_empty : draw_view)(studio, canvas);
+    draw_sort_tabs(canvas, studio.library.sort);
+    draw_view_buttons(canvas, studio.library.view);
+    draw_search_line(canvas, studio.library.search);
+    const ScreenBody draw_view = VIEWS[static_cast<size_t>(studio.library.view)];
+    (studio.library.entries.empty() ? draw_empty : draw_view)(studio, canvas);
     draw_notice(studio, canvas);
     draw_buttons(studio, canvas);
 }

@@ -33,24 +33,24 @@ void draw_code(Canvas& canvas, std::string_view code) {
 void draw_code_box(const StudioState& studio, Canvas& canvas) {
     ui::fill_rect(canvas, 22, 54, 316, 36, ui::WHITE);
     ui::draw_rect_outline(canvas, 22, 54, 316, 36, ui::INK);
-    if (studio.pair_code.empty()) {
+    if (studio.pairing.code.empty()) {
         constexpr std::string_view NO_CODE = "No code right now · A for a new one";
         ui::draw_centred_text(canvas, 22, 316, 66, studio.status.empty() ? NO_CODE : studio.status, ui::GREY);
         return;
     }
-    draw_code(canvas, studio.pair_code);
-    const uint32_t seconds = num::to_u32(std::ceil(studio.pair_code_left));
+    draw_code(canvas, studio.pairing.code);
+    const uint32_t seconds = num::to_u32(std::ceil(studio.pairing.code_left));
     ui::draw_right_text(canvas, 335, 94, text::format("Works once · {}:{:02} left", seconds / 60, seconds % 60),
                         ui::BLUE);
 }
 
 void draw_devices(const StudioState& studio, Canvas& canvas) {
     ui::draw_bold_text(canvas, 26, 108, "YOUR PAIRED HANDHELDS", ui::INK);
-    if (studio.devices.empty()) font::draw_text(canvas, 26, 122, "None yet.", ui::GREY);
+    if (studio.pairing.devices.empty()) font::draw_text(canvas, 26, 122, "None yet.", ui::GREY);
     int y = 118;
-    for (size_t i = 0; i < std::min<size_t>(studio.devices.size(), 5); ++i) {
-        const std::string label = text::ellipsize(studio.devices[i].label, 30);
-        const bool selected = i == studio.devices_cursor;
+    for (size_t i = 0; i < std::min<size_t>(studio.pairing.devices.size(), 5); ++i) {
+        const std::string label = text::ellipsize(studio.pairing.devices[i].label, 30);
+        const bool selected = i == studio.pairing.cursor;
         if (selected) ui::fill_rect(canvas, 22, y, 316, 13, ui::INK);
         font::draw_text(canvas, 28, y + 2, (selected ? "▸ " : "  ") + label, selected ? ui::WHITE : ui::INK);
         y += 14;
@@ -86,9 +86,9 @@ void draw_pair_this_handheld(const StudioState& studio, Canvas& canvas) {
     font::draw_text(canvas, 26, 36, text::format("On {} or the Android app, sign in and", SITE_HOST), ui::INK);
     font::draw_text(canvas, 26, 47, "open Account > Pair a handheld. Type the code here:", ui::INK);
     int x = 83;
-    for (uint32_t i = 0; i < studio.code_digits.size(); ++i) {
+    for (uint32_t i = 0; i < studio.code_entry.digits.size(); ++i) {
         if (i == 3) x += 14;
-        draw_digit(canvas, x, studio.code_digits[i], i == studio.code_cursor);
+        draw_digit(canvas, x, studio.code_entry.digits[i], i == studio.code_entry.cursor);
         x += 30;
     }
     font::draw_text(canvas, 26, 124, "Once paired you can rate and review games here.", ui::GREY);

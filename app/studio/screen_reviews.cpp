@@ -99,16 +99,16 @@ void draw_review(Canvas& canvas, int y, const Review& review) {
 void draw_review_list(const StudioState& studio, Canvas& canvas, int top) {
     ui::fill_rect(canvas, 22, top, 316, 1, ui::LIGHT_GREY);
     ui::draw_bold_text(canvas, 26, top + 5, "COMMENTS & REVIEWS", ui::INK);
-    if (studio.reviews.empty()) {
-        const std::string_view none =
-            studio.reviews_failed ? "Couldn't load the reviews" : "No reviews yet. Be the first!";
+    if (studio.reviews.list.empty()) {
+        const std::string_view none = studio.reviews.failed ? "Couldn't load the reviews"
+                                                            : "No reviews yet. Be the first!";
         font::draw_text(canvas, 26, top + 23, studio.status.empty() ? none : studio.status, ui::GREY);
         return;
     }
-    const size_t first = std::min<size_t>(studio.reviews_scroll, studio.reviews.size());
-    const size_t count = std::min<size_t>(studio.reviews.size() - first, studio.creation_enabled() ? 3 : 4);
+    const size_t first = std::min<size_t>(studio.reviews.scroll, studio.reviews.list.size());
+    const size_t count = std::min<size_t>(studio.reviews.list.size() - first, studio.creation_enabled() ? 3 : 4);
     int y = top + 19;
-    for (const Review& review : std::span(studio.reviews).subspan(first, count)) {
+    for (const Review& review : std::span(studio.reviews.list).subspan(first, count)) {
         draw_review(canvas, y, review);
         y += 30;
     }
@@ -117,17 +117,17 @@ void draw_review_list(const StudioState& studio, Canvas& canvas, int top) {
 } // namespace
 
 void draw_reviews(const StudioState& studio, Canvas& canvas) {
-    if (!studio.reviewed_game) {
+    if (!studio.reviews.game) {
         font::draw_text(canvas, 28, 46, "No game selected.", ui::GREY);
         return;
     }
-    const CartSummary& game = *studio.reviewed_game;
+    const CartSummary& game = *studio.reviews.game;
     draw_game(studio, canvas, game);
-    draw_rating_row(canvas, studio.rating);
+    draw_rating_row(canvas, studio.reviews.rating);
     if (studio.creation_enabled()) draw_share_row(canvas, !game.builtin.empty());
     draw_review_list(studio, canvas, studio.creation_enabled() ? 101 : 86);
 
-    const bool progress = !studio.reviews.empty() && !studio.status.empty();
+    const bool progress = !studio.reviews.list.empty() && !studio.status.empty();
     font::draw_text(canvas, 24, 244, text::ellipsize(progress ? studio.status : studio.notice, 52), ui::BLUE);
     draw_hints(canvas, {{{U'A', "Play"}, {U'X', "Comment"}, {U'B', "Back"}}});
 }

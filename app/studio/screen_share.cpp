@@ -112,15 +112,15 @@ void move_all(std::vector<T>& from, std::vector<T>& to) {
 }
 
 void take_over(StudioState& studio, SharePost& post) {
-    studio.share_choices = post.choices;
-    move_all(post.outbox, studio.exported_files);
-    move_all(post.share_requests, studio.share_requests);
-    move_all(post.text_shares, studio.shared_links);
-    if (post.open_url) studio.open_url = std::exchange(post.open_url, std::nullopt);
+    studio.sharing.choices = post.choices;
+    move_all(post.outbox, studio.outbox.files);
+    move_all(post.share_requests, studio.outbox.share_requests);
+    move_all(post.text_shares, studio.outbox.links);
+    if (post.open_url) studio.sharing.open_url = std::exchange(post.open_url, std::nullopt);
 }
 
 void close_post(StudioState& studio) {
-    if (const std::optional<SharePost> post = std::exchange(studio.share_post, std::nullopt)) {
+    if (const std::optional<SharePost> post = std::exchange(studio.sharing.post, std::nullopt)) {
         const std::string link = share_post::play_link(post->play_code);
         studio.notice = post->shared ? text::format("\"{}\" is shared · {}", post->title, link)
                                      : text::format("Card closed · {}", link);
@@ -138,8 +138,8 @@ void count_share(const StudioState& studio, SharePost& post) {
 } // namespace
 
 void draw_share_post(const StudioState& studio, Canvas& canvas) {
-    if (!studio.share_post) return;
-    const SharePost& post = *studio.share_post;
+    if (!studio.sharing.post) return;
+    const SharePost& post = *studio.sharing.post;
     ui::fill_rect(canvas, 21, 33, 194, 175, ui::LIGHT_GREY);
     const int width = static_cast<int>(post.post_frame_width);
     draw_picture(canvas, 22 + (192 - width) / 2, 34, width, post.post_frame);
@@ -151,10 +151,10 @@ void draw_share_post(const StudioState& studio, Canvas& canvas) {
 }
 
 void share_post_action(StudioState& studio, PostAction action, Synth& synth) {
-    if (studio.share_post) take_over(studio, *studio.share_post);
+    if (studio.sharing.post) take_over(studio, *studio.sharing.post);
     if (action == PostAction::Close) close_post(studio);
     if (action == PostAction::Share) {
-        if (studio.share_post) count_share(studio, *studio.share_post);
+        if (studio.sharing.post) count_share(studio, *studio.sharing.post);
         menu_sounds::play(synth, menu_sounds::CONFIRM);
     }
 }

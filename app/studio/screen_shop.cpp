@@ -21,7 +21,7 @@ constexpr uint32_t SELECTED_PRICE = 0xFF346C1E;
 constexpr uint32_t BEST_BADGE = 0xFF3E7A24;
 
 std::string_view price_of(const StudioState& studio, uint32_t pack) {
-    const std::optional<std::string>& price = studio.pack_prices[pack];
+    const std::optional<std::string>& price = studio.shop.prices[pack];
     return price && !price->empty() ? std::string_view(*price) : CREDIT_PACKS[pack].price;
 }
 
@@ -75,7 +75,7 @@ void draw_buy_bar(const StudioState& studio, Canvas& canvas, uint32_t selected) 
 } // namespace
 
 void draw_credit_shop(const StudioState& studio, Canvas& canvas) {
-    const uint32_t selected = studio.pack_cursor % CREDIT_PACKS.size();
+    const uint32_t selected = studio.shop.cursor % CREDIT_PACKS.size();
     font::draw_text(canvas, 24, 35, "1 cr ~ new game  ·  0.5 cr ~ edit  ·  5 cr ~ Zumlet", ui::GREY);
     for (uint32_t pack = 0; pack < CREDIT_PACKS.size(); ++pack) draw_card(studio, canvas, pack, pack == selected);
     draw_buy_bar(studio, canvas, selected);

@@ -20,9 +20,9 @@ constexpr std::array<std::string_view, 3> NOT_UPLOADED = {THUMBNAIL, "share_id",
 
 void open_post_of_shared_game(StudioState& studio, std::string cart, const JsonValue& game) {
     const JsonValue& title = json::get(game, "title");
-    Result<SharePost> post =
-        share_post::create(std::move(cart), title.is_string() ? title.text() : "Keplow game",
-                           json::get(game, "author").text(), json::get(game, "share_id").text(), studio.share_choices);
+    Result<SharePost> post = share_post::create(std::move(cart), title.is_string() ? title.text() : "Keplow game",
+                                                json::get(game, "author").text(), json::get(game, "share_id").text(),
+                                                studio.sharing.choices);
     if (!post) {
         studio.notice = text::format("Couldn't build share card: {}", post.error());
         return;
@@ -33,9 +33,9 @@ void open_post_of_shared_game(StudioState& studio, std::string cart, const JsonV
 }
 
 void ask_for_nickname(StudioState& studio, std::string cart) {
-    studio.share_after_register = std::move(cart);
+    studio.sharing.unnamed_cart = std::move(cart);
     studio.notice.clear();
-    studio.register_nickname.clear();
+    studio.sharing.nickname.clear();
     studio::open_keyboard(studio, TextField::RegisterNickname);
 }
 
@@ -72,7 +72,7 @@ void share_game(StudioState& studio, std::string cart) {
     }
     studio.status = "Sharing..";
     studio.server_request.start(upload_game(studio.identity, cart, std::move(game)));
-    studio.pending_share_text = std::move(cart);
+    studio.sharing.uploaded_cart = std::move(cart);
 }
 
 ServerReply parse_share(const CallResult& result) {
@@ -86,7 +86,7 @@ ServerReply parse_share(const CallResult& result) {
 namespace studio {
 
 void show_share_post(StudioState& studio, SharePost post) {
-    studio.share_post = std::move(post);
+    studio.sharing.post = std::move(post);
     if (studio.screen != StudioScreen::SharePost) studio.post_return_screen = studio.screen;
     studio.screen = StudioScreen::SharePost;
     server::refresh_account(studio);

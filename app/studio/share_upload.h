@@ -3,11 +3,23 @@
 
 #include "app/net/reply.h"
 #include "app/net/server.h"
+#include "app/share/post.h"
 
+#include <cstdint>
+#include <optional>
 #include <string>
 
-struct SharePost;
 struct StudioState;
+
+struct Sharing {
+    std::optional<SharePost> post;
+    ShareChoices choices;                     // what the next post starts with
+    std::string nickname;                     // the player chooses one before the first game is shared
+    std::optional<std::string> unnamed_cart;  // waits for the nickname
+    std::optional<std::string> uploaded_cart; // on its way
+    bool after_download = false;              // a download is wanted for its post
+    std::optional<std::string> open_url;      // an address that the post wants opened
+};
 
 namespace server {
 

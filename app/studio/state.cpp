@@ -23,7 +23,7 @@ void enter(StudioState& studio) {
     studio.selection = 0;
     studio.notice.clear();
     studio.back_to_app = false;
-    studio.drafts_fetched = false;
+    studio.drafts.fetched = false;
 }
 
 void open_online_library(StudioState& studio) {

@@ -65,24 +65,24 @@ Result<SavedCreation> save_finished_loop(const fs::path& zumlet_dir, std::string
 
 namespace {
 
-bool is_remix(const StudioState& studio) { return studio.change_target && studio.change_is_remix; }
+bool is_remix(const StudioState& studio) { return studio.idea.change_target && studio.idea.is_remix; }
 
 std::string mark_origin(const StudioState& studio, std::string json) {
     if (is_remix(studio)) {
-        const Result<JsonValue> origin = json::parse(studio.change_target->json);
+        const Result<JsonValue> origin = json::parse(studio.idea.change_target->json);
         const std::string_view share_id = origin ? json::get(*origin, "share_id").text() : "";
-        json = json_text::mark_as_remix(json, studio.change_target->title, share_id);
+        json = json_text::mark_as_remix(json, studio.idea.change_target->title, share_id);
     }
-    if (studio.trace_id.empty()) return json;
-    return json_text::set_key(json, "trace_id", studio.trace_id);
+    if (studio.idea.trace_id.empty()) return json;
+    return json_text::set_key(json, "trace_id", studio.idea.trace_id);
 }
 
 // A change replaces the player's own game; everything else is a new one.
 Result<SavedCreation> store_game(const StudioState& studio, std::string_view json) {
-    if (!studio.change_target || !studio.change_target->id || studio.change_is_remix) {
+    if (!studio.idea.change_target || !studio.idea.change_target->id || studio.idea.is_remix) {
         return save_finished_cart(studio.carts_dir, json);
     }
-    const std::string& id = *studio.change_target->id;
+    const std::string& id = *studio.idea.change_target->id;
     (void)TRY(cart_store::save_file(studio.carts_dir, id, json));
     return SavedCreation{id, {}, text::format("Updated carts/{}.json · old version in carts/.history", id)};
 }
@@ -95,36 +95,36 @@ Result<> finish_game(StudioState& studio, std::string result) {
     // An upload of the game as it was before would put that back.
     if (studio.editor && studio.editor->id == saved.name) studio.editor.reset();
     record->id = saved.name;
-    studio.last_saved = record->title;
-    studio.finished = CreationEntry{record->title, {}, std::move(json), std::move(saved.name)};
+    studio.work.saved_title = record->title;
+    studio.work.finished = CreationEntry{record->title, {}, std::move(json), std::move(saved.name)};
     studio.notice = std::move(saved.message);
     studio.screen = StudioScreen::Done;
-    studio.pending_exit = StudioExit{.kind = StudioExit::Kind::PlayCart, .cart = std::move(record), .id = {}};
+    studio.work.pending_exit = StudioExit{.kind = StudioExit::Kind::PlayCart, .cart = std::move(record), .id = {}};
     return {};
 }
 
 Result<> finish_zumlet(StudioState& studio, std::string json) {
     if (studio.zumlet_dir.empty()) return fail("Zumlets are only available on desktop, web, and Android");
-    if (is_remix(studio)) json = remix_as_copy(json, *studio.change_target);
+    if (is_remix(studio)) json = remix_as_copy(json, *studio.idea.change_target);
     SavedCreation saved = TRY(save_finished_loop(studio.zumlet_dir, json));
-    studio.last_saved = std::move(saved.title);
+    studio.work.saved_title = std::move(saved.title);
     studio.notice = "Saved to Zumlets. Press A to see it.";
     studio.screen = StudioScreen::Done;
-    studio.pending_exit =
-        StudioExit{.kind = StudioExit::Kind::OpenSaved, .cart = {}, .id = std::move(saved.name), .open = true};
+    studio.work.pending_exit = StudioExit{
+        .kind = StudioExit::Kind::OpenSaved, .cart = {}, .id = std::move(saved.name), .open = true};
     return {};
 }
 
 // The Working screen stays until the thread has painted the pack.
 Result<> paint_theme(StudioState& studio, std::string json) {
     ThemeDef theme = TRY(theme::theme_from_ai_cart(json));
-    studio.working_title = text::format("Painting \"{}\" with the pellago engine", theme.title);
+    studio.work.title = text::format("Painting \"{}\" with the pellago engine", theme.title);
     auto [sender, receiver] = make_channel<ThemeApplyReply>();
     ThemeApplyJob job{std::move(theme), studio.theme_packs_dir, std::move(json), std::move(sender)};
     const bool paints =
         pixel_core::run_detached([job = std::move(job)]() mutable { theme::theme_apply_worker(std::move(job)); });
     if (!paints) return fail("failed to spawn thread");
-    studio.theme_request.start(std::move(receiver));
+    studio.work.theme_request.start(std::move(receiver));
     return {};
 }
 
@@ -134,7 +134,7 @@ void apply_job_result(StudioState& studio, std::string json, Synth& synth) {
     using Finish = Result<> (*)(StudioState&, std::string);
     constexpr auto BY_KIND = table_by_kind<CreationKind::Theme, Finish>(
         {{CreationKind::Game, finish_game}, {CreationKind::Zumlet, finish_zumlet}, {CreationKind::Theme, paint_theme}});
-    const Result<> finished = BY_KIND[static_cast<size_t>(studio.creation_kind)](studio, std::move(json));
+    const Result<> finished = BY_KIND[static_cast<size_t>(studio.idea.kind)](studio, std::move(json));
     if (!finished) {
         studio.notice = finished.error();
         studio.screen = StudioScreen::Failed;

@@ -42,9 +42,10 @@ void leave_creation_screens(StudioState& studio) {
 }
 
 void make_engine_previews(StudioState& studio) {
-    if (studio.screen != StudioScreen::NewCreation || studio.selection != 0 || !studio.engine_previews.empty()) return;
+    if (studio.screen != StudioScreen::NewCreation || studio.selection != 0 || !studio.wizard.engine_previews.empty())
+        return;
     for (uint32_t engine = 0; engine < ENGINE_CHOICES.size(); ++engine) {
-        studio.engine_previews.push_back(
+        studio.wizard.engine_previews.push_back(
             render_style_sample(engine, R"({"kind": "tower", "x": 0, "y": 0})", "", 72, 56));
     }
 }
@@ -52,19 +53,19 @@ void make_engine_previews(StudioState& studio) {
 // --- Among the replies ---
 
 void count_down_pair_code(StudioState& studio, float dt) {
-    if (!(studio.pair_code_left > 0)) return;
-    studio.pair_code_left -= dt;
-    if (studio.pair_code_left > 0) return;
-    studio.pair_code_left = 0;
-    studio.pair_code.clear();
+    if (!(studio.pairing.code_left > 0)) return;
+    studio.pairing.code_left -= dt;
+    if (studio.pairing.code_left > 0) return;
+    studio.pairing.code_left = 0;
+    studio.pairing.code.clear();
     studio.notice = "The code ran out · A for a new one";
 }
 
 // A device that enters the shown code appears in the list.
 void poll_devices(StudioState& studio, float dt) {
-    studio.devices_poll_in -= dt;
-    if (studio.devices_poll_in > 0 || studio.server_request.pending() || !studio.identity.has_server()) return;
-    studio.devices_poll_in = studio.pair_code.empty() ? DEVICES_POLL : DEVICES_POLL_WITH_CODE;
+    studio.pairing.poll_in -= dt;
+    if (studio.pairing.poll_in > 0 || studio.server_request.pending() || !studio.identity.has_server()) return;
+    studio.pairing.poll_in = studio.pairing.code.empty() ? DEVICES_POLL : DEVICES_POLL_WITH_CODE;
     studio.server_request.start(server::fetch_paired_devices(studio.identity));
 }
 
@@ -73,10 +74,10 @@ void poll_devices(StudioState& studio, float dt) {
 // Makes up for what could not be asked for while another call was pending.
 void ask_again(StudioState& studio) {
     if (studio.server_request.pending()) return;
-    const bool library_waits = studio.library_refused || (studio.library.empty() && !studio.library_answered);
+    const bool library_waits = studio.library.refused || (studio.library.entries.empty() && !studio.library.answered);
     const bool library = studio.screen == StudioScreen::OnlineLibrary && library_waits;
-    const bool reviews = studio.screen == StudioScreen::GameReviews && studio.reviews_refused;
-    const bool code = studio.code_refused;
+    const bool reviews = studio.screen == StudioScreen::GameReviews && studio.reviews.refused;
+    const bool code = studio.code_entry.refused;
     if (studio.notice == server::BUSY) {
         studio.notice = library || reviews || code ? "" : "Ready now. Please try again";
     }
@@ -94,11 +95,11 @@ void notice_new_screen(StudioState& studio) {
 }
 
 void refresh_balance_after_checkout(StudioState& studio, float dt) {
-    if (studio.me_refreshes_left == 0 || studio.server_request.pending()) return;
-    studio.me_refresh_in -= dt;
-    if (studio.me_refresh_in > 0) return;
-    --studio.me_refreshes_left;
-    studio.me_refresh_in = CHECKOUT_REFRESH;
+    if (studio.shop.refreshes_left == 0 || studio.server_request.pending()) return;
+    studio.shop.refresh_in -= dt;
+    if (studio.shop.refresh_in > 0) return;
+    --studio.shop.refreshes_left;
+    studio.shop.refresh_in = CHECKOUT_REFRESH;
     server::refresh_account(studio);
 }
 
@@ -171,7 +172,7 @@ StudioExit StudioState::update(const Buttons& buttons, Synth& synth, float dt) {
     clock += dt;
     studio::leave_creation_screens(*this);
     studio::make_engine_previews(*this);
-    if (creation_request.pending() || theme_request.pending()) waiting_time += dt;
+    if (work.request.pending() || work.theme_request.pending()) work.waiting_time += dt;
     studio::poll_jobs(*this);
     studio::sync_cloud_saves(*this);
 

@@ -7,9 +7,22 @@
 #include <array>
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
+#include <vector>
 
 enum class CreationKind : uint8_t { Game, Zumlet, Theme };
+
+// What the player chose.
+struct WizardState {
+    uint32_t engine = 0;          // in ENGINE_CHOICES
+    uint32_t setting = 0;         // in SETTINGS, or in MOODS for a Zumlet
+    uint32_t pacing = 0;          // in PACINGS, or in CAMERAS for a Zumlet
+    std::vector<uint32_t> genres; // in GENRES, ascending
+    uint32_t genre_cursor = 0;
+    std::string inspired_by;
+    std::vector<std::vector<uint32_t>> engine_previews; // 72 x 56 pixels for each engine, made once
+};
 
 struct EngineChoice {
     std::string_view name;

@@ -72,8 +72,8 @@ TEST_F(StudioHandoff, APlayerWhoLeftWhilePairingIsPaired) {
         app.toast.reset();
         server::claim_pairing(*app.studio);
         if (corrected) { // while the first code was on its way
-            app.studio->code_digits = {1};
-            app.studio->code_refused = true;
+            app.studio->code_entry.digits = {1};
+            app.studio->code_entry.refused = true;
         }
         for (int i = 0; i < 2000 && !app.toast; ++i) {
             wait();
@@ -116,8 +116,8 @@ TEST_F(StudioHandoff, OpensANewThemeOrZumlet) {
 }
 
 TEST_F(StudioHandoff, TakesStoredCartsOnTheHomeMenu) {
-    app.studio->stored_carts.push_back(std::move(*cart_of("second")));
-    app.studio->stored_carts.push_back(std::move(*cart_of("tarnwick")));
+    app.studio->outbox.carts.push_back(std::move(*cart_of("second")));
+    app.studio->outbox.carts.push_back(std::move(*cart_of("tarnwick")));
     app.card_images["second"] = std::nullopt;
     const file::fs::path thumb = app::thumb_path(folder, "second");
     file::fs::create_directories(thumb.parent_path());
@@ -137,13 +137,13 @@ TEST_F(StudioHandoff, LeavesTheGameThatRunsBeforePairing) {
     app.mode = AppMode::Playing;
     app.pause_open = app.settings_open = app.from_editor = true;
     app.settings_row = 3;
-    app.studio->pair_to_reviews = true;
-    app.studio->code_digits = {1, 2, 3, 4, 5, 6};
+    app.studio->code_entry.to_reviews = true;
+    app.studio->code_entry.digits = {1, 2, 3, 4, 5, 6};
     press(&HeldButtons::a);
     EXPECT_EQ(app.mode, AppMode::Studio);
     EXPECT_EQ(app.studio->screen, StudioScreen::PairThisHandheld);
-    EXPECT_EQ(app.studio->code_digits, (std::array<uint8_t, 6>{}));
-    EXPECT_TRUE(app.studio->back_to_app && !app.studio->pair_to_reviews);
+    EXPECT_EQ(app.studio->code_entry.digits, (std::array<uint8_t, 6>{}));
+    EXPECT_TRUE(app.studio->back_to_app && !app.studio->code_entry.to_reviews);
     EXPECT_TRUE(!app.pause_open && !app.settings_open && !app.from_editor);
     EXPECT_TRUE(app.synth.music.hub_music);
 }

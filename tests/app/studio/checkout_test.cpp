@@ -31,7 +31,7 @@ TEST(Checkout, NeedsAnAccountAndAFreeSlot) {
     EXPECT_EQ(studio.notice, "Sign in or sign up first, then buy credits");
     EXPECT_EQ(studio.screen, StudioScreen::SignIn);
     EXPECT_EQ(studio.selection, 1U);
-    EXPECT_TRUE(studio.sign_up);
+    EXPECT_TRUE(studio.form.sign_up);
     EXPECT_TRUE(fake_server().requests().empty());
 }
 

@@ -55,11 +55,11 @@ TEST_F(Creations, RemixesWhatIsNotThePlayersOwn) {
                           Case{{"", "", R"({"share_id":"x"})", "shared-x"}, false, true, CreationKind::Game},
                           Case{{"", "", R"({"type":"loop","props":[{"kind":"tree"}]})", "rain"}, false, false,
                                CreationKind::Zumlet}}) {
-        studio.idea_text = studio.notice = "before";
+        studio.idea.text = studio.notice = "before";
         studio::begin_change_request(studio, c.entry, c.force);
-        EXPECT_EQ(studio.change_is_remix, c.remix) << c.entry.json;
-        EXPECT_EQ(studio.creation_kind, c.kind) << c.entry.json;
-        EXPECT_EQ(studio.idea_text + studio.notice, "");
+        EXPECT_EQ(studio.idea.is_remix, c.remix) << c.entry.json;
+        EXPECT_EQ(studio.idea.kind, c.kind) << c.entry.json;
+        EXPECT_EQ(studio.idea.text + studio.notice, "");
         EXPECT_EQ(studio.screen, keyboard_screen(TextField::Idea));
     }
 }
@@ -108,7 +108,7 @@ TEST_F(Creations, ShowsSevenRowsUpToTheCursor) {
     EXPECT_EQ(rows(1), ".#");
     studio.creations.clear();
     EXPECT_EQ(rows(0), "");
-    studio.jobs.emplace_back().status = "queued";
+    studio.jobs.list.emplace_back().status = "queued";
     EXPECT_EQ(rows(0), "#");
 }
 

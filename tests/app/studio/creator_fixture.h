@@ -23,7 +23,7 @@ struct CreatorFixture : testing::Test {
         studio.platform = PlatformKind::Desktop;
         studio.identity = {
             .server = "https://share.example", .secret = "s3", .handle = "", .email = "a@b.c", .user_id = ""};
-        studio.drafts_fetched = true;
+        studio.drafts.fetched = true;
     }
     ~CreatorFixture() override { file::fs::remove_all(folder); }
 

@@ -10,8 +10,8 @@ namespace {
 struct Drafts : CreatorFixture {
     // The server's answer to the upload in flight; the next upload, if there is one, is then on its way.
     void answer(DraftReply reply) {
-        ASSERT_TRUE(studio.cloud_upload);
-        studio.cloud_upload->reply.start(server::ready_reply(std::move(reply)));
+        ASSERT_TRUE(studio.drafts.upload);
+        studio.drafts.upload->reply.start(server::ready_reply(std::move(reply)));
         studio::sync_cloud_saves(studio);
     }
     EditorState& open(std::string_view id, std::string_view json) {
@@ -43,9 +43,9 @@ TEST_F(Drafts, NeverReplaceLocalChanges) {
     EXPECT_EQ(content("mine.json"), changed);
     EXPECT_EQ(content("My Game.json"), R"({"title":"New","cloud_id":"d2"})");
     EXPECT_EQ(studio.notice, "");
-    ASSERT_EQ(studio.stored_carts.size(), 1U);
-    EXPECT_EQ(studio.stored_carts[0].id, "My Game");
-    EXPECT_EQ(studio.upload_queue, std::vector<std::string>{"mine"});
+    ASSERT_EQ(studio.outbox.carts.size(), 1U);
+    EXPECT_EQ(studio.outbox.carts[0].id, "My Game");
+    EXPECT_EQ(studio.drafts.upload_queue, std::vector<std::string>{"mine"});
     EXPECT_NE(content(".history/My Game-1.json"), "(none)");
 }
 
@@ -79,27 +79,27 @@ TEST_F(Drafts, ReachTheOpenEditor) {
 // A list that was asked for before an upload holds the old text, and would put it back after the upload.
 TEST_F(Drafts, AreListedAndUploadedInTurn) {
     put("a.json", R"({"title":"A","cloud_id":"d1","unsynced":true})");
-    studio.upload_queue = {"a"};
-    studio.drafts_fetched = false;
+    studio.drafts.upload_queue = {"a"};
+    studio.drafts.fetched = false;
     studio::sync_cloud_saves(studio);
-    EXPECT_FALSE(studio.cloud_upload);
-    studio.drafts_fetched = true;
+    EXPECT_FALSE(studio.drafts.upload);
+    studio.drafts.fetched = true;
     studio::sync_cloud_saves(studio);
-    EXPECT_TRUE(studio.cloud_upload);
-    studio.drafts_fetched = false;
+    EXPECT_TRUE(studio.drafts.upload);
+    studio.drafts.fetched = false;
     studio::poll_jobs(studio);
-    EXPECT_FALSE(studio.drafts_request.pending());
+    EXPECT_FALSE(studio.drafts.request.pending());
     answer("d1");
     studio::poll_jobs(studio);
-    EXPECT_TRUE(studio.drafts_request.pending());
+    EXPECT_TRUE(studio.drafts.request.pending());
     sent(2);
 }
 
 TEST_F(Drafts, LeaveOutWhatTheEditorHasUploadedMeanwhile) {
     put("a.json", R"({"title":"New","cloud_id":"d1"})");
-    studio.upload_queue = {"a", "deleted"};
+    studio.drafts.upload_queue = {"a", "deleted"};
     for (int frame = 0; frame < 3; ++frame) studio::sync_cloud_saves(studio);
-    EXPECT_TRUE(studio.upload_queue.empty());
+    EXPECT_TRUE(studio.drafts.upload_queue.empty());
     sent(0);
 }
 
@@ -108,8 +108,8 @@ TEST_F(Drafts, AreMadeOfWhatTheServerLacks) {
     put("shared.json", R"({"title":"S","share_id":"abcd"})");
     open("open", R"({"title":"O"})");
     studio::receive_drafts(studio, {});
-    EXPECT_EQ(studio.upload_queue.size(), 20U);
-    for (const std::string& id : studio.upload_queue) EXPECT_TRUE(id.starts_with("g")) << id;
+    EXPECT_EQ(studio.drafts.upload_queue.size(), 20U);
+    for (const std::string& id : studio.drafts.upload_queue) EXPECT_TRUE(id.starts_with("g")) << id;
 }
 
 TEST_F(Drafts, AreSentWithoutTheDevicesOwnMarks) {
@@ -129,21 +129,21 @@ TEST_F(Drafts, MarkTheFileThatWasUploaded) {
     const std::string json = R"({"unsynced":true,"title":"A"})";
     put("a.json", json);
     put("b.json", json);
-    studio.upload_queue = {"a", "b"};
+    studio.drafts.upload_queue = {"a", "b"};
     studio::sync_cloud_saves(studio);
     put("b.json", R"({"title":"Changed"})"); // while it was on its way
     answer("d1");
     EXPECT_EQ(content("b.json"), R"({"title":"Changed"})");
     answer("d2");
     EXPECT_EQ(content("a.json"), R"({"title":"A","cloud_id":"d2"})");
-    EXPECT_FALSE(studio.cloud_upload);
+    EXPECT_FALSE(studio.drafts.upload);
     sent(2);
 }
 
 TEST_F(Drafts, AreMadeAnewWhenTheServerLostThem) {
     const std::string json = R"({"title":"A","cloud_id":"gone","unsynced":true})";
     put("a.json", json);
-    studio.upload_queue = {"a"};
+    studio.drafts.upload_queue = {"a"};
     studio::sync_cloud_saves(studio);
     answer(fail("draft not found"));
     EXPECT_EQ(content("a.json"), R"({"title":"A","unsynced":true})");
@@ -152,10 +152,10 @@ TEST_F(Drafts, AreMadeAnewWhenTheServerLostThem) {
 
     // A server without drafts is not asked again and again.
     put("a.json", R"({"title":"A"})");
-    studio.upload_queue = {"a"};
+    studio.drafts.upload_queue = {"a"};
     studio::sync_cloud_saves(studio);
     answer(fail("not found"));
-    EXPECT_FALSE(studio.cloud_upload);
+    EXPECT_FALSE(studio.drafts.upload);
     EXPECT_EQ(studio.notice, "Couldn't save a game to the cloud: not found");
     sent(3);
 }
@@ -167,7 +167,7 @@ TEST_F(Drafts, FollowTheEditorWhenItRests) {
         studio::save_open_creation(studio);
         studio.clock = time + 5.9F;
         studio::sync_cloud_saves(studio);
-        EXPECT_FALSE(studio.cloud_upload);
+        EXPECT_FALSE(studio.drafts.upload);
     }
     EXPECT_EQ(content("My Game.json"), R"({"title":"A","unsynced":true})");
     EXPECT_EQ(content(".history/My Game-1.json"), R"({"title":"A"})");
@@ -179,7 +179,7 @@ TEST_F(Drafts, FollowTheEditorWhenItRests) {
     EXPECT_EQ(editor.editor_notice, "Cloud save failed: no route · retrying");
     studio.clock = 44.9F;
     studio::sync_cloud_saves(studio);
-    EXPECT_FALSE(studio.cloud_upload);
+    EXPECT_FALSE(studio.drafts.upload);
     studio.clock = 45;
     studio::sync_cloud_saves(studio);
     studio::save_open_creation(studio); // changed while it was on its way
@@ -220,7 +220,7 @@ TEST_F(Drafts, KeepTheirMarkWhenTheEditorOpensAgainDuringTheUpload) {
 
 TEST_F(Drafts, StayOneWhenTheEditorOpensDuringAnUpload) {
     put("a.json", R"({"title":"A"})");
-    studio.upload_queue = {"a"};
+    studio.drafts.upload_queue = {"a"};
     studio::sync_cloud_saves(studio);
     open("a", R"({"title":"A"})");
     studio::save_open_creation(studio);

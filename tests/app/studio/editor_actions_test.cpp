@@ -30,7 +30,7 @@ TEST_F(EditorActions, PlayAndLeaveHandOverTheGame) {
     EXPECT_EQ(play.kind, StudioExit::Kind::TestPlay);
     ASSERT_TRUE(play.cart);
     EXPECT_EQ(play.cart->id, "my-roofs");
-    EXPECT_TRUE(studio.cloud_upload); // without the usual wait
+    EXPECT_TRUE(studio.drafts.upload); // without the usual wait
     EXPECT_TRUE(studio.editor);
 
     EXPECT_EQ(run({.kind = Action::Leave}).kind, StudioExit::Kind::AddCart);
@@ -74,7 +74,7 @@ TEST_F(EditorActions, TextsGoToTheKeyboard) {
     studio.notice = "Old";
     run({.kind = Action::TypeText, .text = "Hi"});
     EXPECT_EQ(studio.screen, keyboard_screen(TextField::EditorText));
-    EXPECT_EQ(studio.edit_text, "Hi");
+    EXPECT_EQ(studio.keyboard.edit_text, "Hi");
     EXPECT_EQ(studio.notice, "");
 
     studio.ai_config.credits = 100;
@@ -89,9 +89,9 @@ TEST_F(EditorActions, TextsGoToTheKeyboard) {
     for (const auto& [action, idea] : cases) {
         run(action);
         EXPECT_EQ(studio.screen, keyboard_screen(TextField::Idea));
-        EXPECT_EQ(studio.idea_text, idea);
-        ASSERT_TRUE(studio.change_target);
-        EXPECT_EQ(studio.change_target->title, "Roofs");
-        EXPECT_EQ(studio.change_target->id, "my-roofs");
+        EXPECT_EQ(studio.idea.text, idea);
+        ASSERT_TRUE(studio.idea.change_target);
+        EXPECT_EQ(studio.idea.change_target->title, "Roofs");
+        EXPECT_EQ(studio.idea.change_target->id, "my-roofs");
     }
 }

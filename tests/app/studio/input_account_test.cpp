@@ -120,10 +120,10 @@ TEST_F(StudioAccount, FormIsChecked) {
     for (const auto& row : rows) {
         studio.notice.clear();
         studio.status.clear();
-        studio.email_input = row.email;
-        studio.password = row.password;
-        studio.nickname_input = row.nickname;
-        studio.sign_up = row.sign_up;
+        studio.form.email = row.email;
+        studio.form.password = row.password;
+        studio.form.nickname = row.nickname;
+        studio.form.sign_up = row.sign_up;
         studio.identity.server = row.server;
         studio::submit_auth_form(studio);
         EXPECT_EQ(studio.notice, row.notice);
@@ -137,7 +137,7 @@ TEST_F(StudioAccount, FormIsChecked) {
 TEST_F(StudioAccount, FormRowsDependOnTheMode) {
     studio::open_sign_up(studio);
     for (const bool sign_up : {true, false}) {
-        studio.sign_up = sign_up;
+        studio.form.sign_up = sign_up;
         studio.selection = sign_up ? 4 : 3;
         press(studio::input_sign_in, A);
         EXPECT_EQ(studio.notice, "Enter a valid email address");
@@ -148,14 +148,14 @@ TEST_F(StudioAccount, FormRowsDependOnTheMode) {
         EXPECT_EQ(studio.selection, 0);
     }
     press(studio::input_sign_in, LEFT);
-    EXPECT_TRUE(studio.sign_up);
+    EXPECT_TRUE(studio.form.sign_up);
 }
 
 // --- Pairing ---
 
 TEST_F(StudioAccount, UnpairsOnTheSecondPress) {
     press(studio::input_pair_handheld, X); // no devices
-    studio.devices = {{"d1", "Mini"}, {"d2", "Plus"}};
+    studio.pairing.devices = {{"d1", "Mini"}, {"d2", "Plus"}};
     press(studio::input_pair_handheld, X);
     EXPECT_EQ(studio.notice, "Unpair this handheld? Press X again");
     press(studio::input_pair_handheld, UP);
@@ -189,13 +189,13 @@ TEST_F(StudioAccount, ActionsWithoutAnAccountLeadToPairing) {
     studio.screen = StudioScreen::GameReviews;
     EXPECT_FALSE(studio::require_account(studio, "rate games"));
     studio.identity = {};
-    studio.code_digits = {1, 2, 3};
-    studio.code_cursor = 2;
+    studio.code_entry.digits = {1, 2, 3};
+    studio.code_entry.cursor = 2;
     EXPECT_TRUE(studio::require_account(studio, "rate games"));
     EXPECT_EQ(studio.notice, "Pair this handheld to rate games");
     EXPECT_EQ(studio.screen, StudioScreen::PairThisHandheld);
-    EXPECT_EQ(studio.code_digits, (std::array<uint8_t, 6>{}));
-    EXPECT_EQ(studio.code_cursor, 0);
+    EXPECT_EQ(studio.code_entry.digits, (std::array<uint8_t, 6>{}));
+    EXPECT_EQ(studio.code_entry.cursor, 0);
     press(studio::input_pair_this_handheld, B);
     EXPECT_EQ(studio.screen, StudioScreen::GameReviews);
 
@@ -207,30 +207,30 @@ TEST_F(StudioAccount, ActionsWithoutAnAccountLeadToPairing) {
 
 TEST_F(StudioAccount, CodeLivesForWholeSeconds) {
     studio.screen = StudioScreen::PairHandheld;
-    studio.pair_code = "123456";
-    studio.pair_code_left = 60;
-    EXPECT_TRUE(same_picture([&] { studio.pair_code_left = 59.2F; }));
-    EXPECT_FALSE(same_picture([&] { studio.pair_code_left = 59; }));
+    studio.pairing.code = "123456";
+    studio.pairing.code_left = 60;
+    EXPECT_TRUE(same_picture([&] { studio.pairing.code_left = 59.2F; }));
+    EXPECT_FALSE(same_picture([&] { studio.pairing.code_left = 59; }));
 }
 
 // --- Credit shop ---
 
 TEST_F(StudioAccount, PacksStandTwoByTwo) {
-    studio.pack_cursor = 3;
+    studio.shop.cursor = 3;
     press(studio::input_credit_shop, RIGHT);
-    EXPECT_EQ(studio.pack_cursor, 2);
+    EXPECT_EQ(studio.shop.cursor, 2);
     press(studio::input_credit_shop, UP);
-    EXPECT_EQ(studio.pack_cursor, 0);
+    EXPECT_EQ(studio.shop.cursor, 0);
     press(studio::input_credit_shop, A);
     EXPECT_EQ(sent().body, R"({"pack_id":"credits_20"})");
 }
 
 TEST_F(StudioAccount, ShopShowsPricesThatItWasGiven) {
     studio.screen = StudioScreen::CreditShop;
-    studio.pack_cursor = 3;
-    EXPECT_TRUE(same_picture([&] { studio.pack_cursor = 7; }));
-    EXPECT_TRUE(same_picture([&] { studio.pack_prices[3] = ""; }));
-    EXPECT_FALSE(same_picture([&] { studio.pack_prices[3] = "49 EUR"; }));
+    studio.shop.cursor = 3;
+    EXPECT_TRUE(same_picture([&] { studio.shop.cursor = 7; }));
+    EXPECT_TRUE(same_picture([&] { studio.shop.prices[3] = ""; }));
+    EXPECT_FALSE(same_picture([&] { studio.shop.prices[3] = "49 EUR"; }));
 }
 
 } // namespace

@@ -20,7 +20,7 @@ struct StudioCreate : CreatorFixture {
     void press(studio::InputHandler handle, std::initializer_list<Button> buttons) {
         for (const Button button : buttons) press(handle, button);
     }
-    void cook() { studio.jobs.emplace_back().status = "running"; }
+    void cook() { studio.jobs.list.emplace_back().status = "running"; }
     bool row_shows(int y, std::string_view title) const {
         Canvas canvas;
         studio.draw(canvas);
@@ -42,10 +42,10 @@ TEST_F(StudioCreate, HomeLeadsToTheWizardUnlessSomethingIsCooking) {
     press(studio::input_home, A);
     EXPECT_EQ(studio.screen, StudioScreen::Home);
     EXPECT_EQ(studio.notice, "Something is already cooking in your oven");
-    studio.jobs.clear();
+    studio.jobs.list.clear();
     press(studio::input_home, A);
     EXPECT_EQ(studio.screen, StudioScreen::NewCreation);
-    EXPECT_EQ(studio.creation_kind, CreationKind::Game);
+    EXPECT_EQ(studio.idea.kind, CreationKind::Game);
     studio.selection = 3;
     EXPECT_EQ(press(studio::input_home, A).kind, StudioExit::Kind::Leave);
 }
@@ -54,14 +54,14 @@ TEST_F(StudioCreate, HomeMakesZumletsOrThemes) {
     studio.selection = 1;
     press(studio::input_home, A);
     EXPECT_EQ(studio.screen, keyboard_screen(TextField::Idea));
-    EXPECT_EQ(studio.creation_kind, CreationKind::Theme);
+    EXPECT_EQ(studio.idea.kind, CreationKind::Theme);
 
     studio.zumlet_dir = folder / "zumlets";
-    studio.setting_choice = 5;
+    studio.wizard.setting = 5;
     press(studio::input_home, A);
     EXPECT_EQ(studio.screen, StudioScreen::NewCreation);
-    EXPECT_EQ(studio.creation_kind, CreationKind::Zumlet);
-    EXPECT_EQ(studio.setting_choice, 0U);
+    EXPECT_EQ(studio.idea.kind, CreationKind::Zumlet);
+    EXPECT_EQ(studio.wizard.setting, 0U);
 
     studio.ai_config.credits = 0;
     studio.selection = 1;
@@ -81,63 +81,63 @@ TEST_F(StudioCreate, HomeTellsWhatIsCooking) {
 TEST_F(StudioCreate, WizardStepsThroughChoices) {
     studio.selection = 3; // a text
     press(studio::input_wizard, LEFT);
-    EXPECT_EQ(studio.setting_choice, 0U);
+    EXPECT_EQ(studio.wizard.setting, 0U);
     studio.selection = 4;
     press(studio::input_wizard, LEFT);
-    EXPECT_EQ(studio.setting_choice, 9U);
+    EXPECT_EQ(studio.wizard.setting, 9U);
     for (int i = 0; i < 10; ++i) press(studio::input_wizard, A);
-    EXPECT_EQ(studio.setting_choice, 9U);
+    EXPECT_EQ(studio.wizard.setting, 9U);
 
-    studio.creation_kind = CreationKind::Zumlet;
+    studio.idea.kind = CreationKind::Zumlet;
     studio.selection = 2;
     press(studio::input_wizard, {LEFT, LEFT});
-    EXPECT_EQ(studio.pacing_choice, 3U);
+    EXPECT_EQ(studio.wizard.pacing, 3U);
     press(studio::input_wizard, {DOWN, A});
     EXPECT_EQ(studio.screen, keyboard_screen(TextField::Idea));
-    EXPECT_EQ(studio.creation_kind, CreationKind::Zumlet);
+    EXPECT_EQ(studio.idea.kind, CreationKind::Zumlet);
 }
 
 TEST_F(StudioCreate, WizardShowsTheChoices) {
     studio.screen = StudioScreen::NewCreation;
     studio.selection = 1;
-    studio.setting_choice = 12;
-    studio.inspired_by = "  ";
+    studio.wizard.setting = 12;
+    studio.wizard.inspired_by = "  ";
     EXPECT_TRUE(row_shows(87, "Genres (optional): None  ▸"));
     EXPECT_TRUE(row_shows(107, "Inspired by (optional): None"));
     EXPECT_TRUE(row_shows(127, "Setting (optional): ◂ Neon Rain Night ▸"));
-    studio.genres = {0, 2, 99};
+    studio.wizard.genres = {0, 2, 99};
     EXPECT_TRUE(row_shows(87, "Genres (optional): Action, Arcade  ▸"));
-    studio.genres = {0, 2, 6, 11};
+    studio.wizard.genres = {0, 2, 6, 11};
     EXPECT_TRUE(row_shows(87, "Genres (optional): Action, Arcade +2  ▸"));
-    studio.creation_kind = CreationKind::Zumlet;
+    studio.idea.kind = CreationKind::Zumlet;
     studio.selection = 0;
     EXPECT_TRUE(row_shows(67, "Mood: ◂ Snowy Dusk ▸"));
-    studio.engine_previews.resize(4); // they open up below the engine
+    studio.wizard.engine_previews.resize(4); // they open up below the engine
     EXPECT_TRUE(row_shows(131, "Mood: ◂ Snowy Dusk ▸"));
 }
 
 TEST_F(StudioCreate, GenresAreAGrid) {
-    studio.genre_cursor = 29;
+    studio.wizard.genre_cursor = 29;
     press(studio::input_genres, RIGHT);
-    EXPECT_EQ(studio.genre_cursor, 27U);
+    EXPECT_EQ(studio.wizard.genre_cursor, 27U);
     press(studio::input_genres, DOWN);
-    EXPECT_EQ(studio.genre_cursor, 0U);
+    EXPECT_EQ(studio.wizard.genre_cursor, 0U);
     press(studio::input_genres, {LEFT, UP});
-    EXPECT_EQ(studio.genre_cursor, 29U);
+    EXPECT_EQ(studio.wizard.genre_cursor, 29U);
 
-    studio.genres = {1, 5};
-    for (const uint32_t genre : {3, 5, 30}) studio::toggle_genre(studio.genres, genre);
-    EXPECT_EQ(studio.genres, (std::vector<uint32_t>{1, 3}));
+    studio.wizard.genres = {1, 5};
+    for (const uint32_t genre : {3, 5, 30}) studio::toggle_genre(studio.wizard.genres, genre);
+    EXPECT_EQ(studio.wizard.genres, (std::vector<uint32_t>{1, 3}));
 }
 
 TEST_F(StudioCreate, LeavingDoneTellsTheApp) {
     const auto finish = [&](StudioExit::Kind kind) {
         studio.screen = StudioScreen::Done;
-        studio.creation_kind = CreationKind::Game;
-        studio.finished = CreationEntry{"Fox Post", "", std::string(GAME), "ai-1"};
+        studio.idea.kind = CreationKind::Game;
+        studio.work.finished = CreationEntry{"Fox Post", "", std::string(GAME), "ai-1"};
         auto cart = std::make_unique<CartRecord>();
         cart->title = "Fox Post";
-        studio.pending_exit = StudioExit{.kind = kind, .cart = std::move(cart), .id = "loop-1", .open = true};
+        studio.work.pending_exit = StudioExit{.kind = kind, .cart = std::move(cart), .id = "loop-1", .open = true};
     };
     using enum StudioExit::Kind;
     finish(PlayCart);
@@ -157,8 +157,8 @@ TEST_F(StudioCreate, LeavingDoneTellsTheApp) {
     EXPECT_EQ(studio.screen, StudioScreen::Editor);
     finish(PlayCart);
     EXPECT_EQ(press(studio::input_done, Y).kind, AddCart);
-    EXPECT_EQ(studio.change_target->title, "Fox Post");
-    EXPECT_FALSE(studio.change_is_remix);
+    EXPECT_EQ(studio.idea.change_target->title, "Fox Post");
+    EXPECT_FALSE(studio.idea.is_remix);
 }
 
 // The record takes the file's name, as in the app's catalogue, whatever id the cart gives itself.
@@ -188,8 +188,8 @@ TEST_F(StudioCreate, EditsOwnGamesAndRemixesOthers) {
         studio.creations_cursor = row;
         press(studio::input_creations, button);
         EXPECT_EQ(studio.screen, keyboard_screen(TextField::Idea));
-        EXPECT_EQ(studio.change_target->title, studio.creations[row].title);
-        EXPECT_TRUE(studio.change_is_remix);
+        EXPECT_EQ(studio.idea.change_target->title, studio.creations[row].title);
+        EXPECT_TRUE(studio.idea.is_remix);
     }
     press(studio::input_creations, Y);
     EXPECT_EQ(studio.notice, "Built-in games cannot be shared.");

@@ -30,15 +30,15 @@ struct StudioLibrary : testing::Test {
         fake_server().reset(HttpResponse{.status = 200, .body = "{}"});
         studio.screen = StudioScreen::OnlineLibrary;
         studio.device_profile.device_class = "miyoo-mini";
-        studio.library_answered = true;
+        studio.library.answered = true;
     }
 
     // Their ids are too short to have a picture on the server.
     void fill(size_t count) {
-        studio.library.assign(count, {});
+        studio.library.entries.assign(count, {});
         for (size_t i = 0; i < count; ++i) {
-            studio.library[i].id = text::format("g{}", i);
-            studio.library[i].title = text::format("Game {}", i);
+            studio.library.entries[i].id = text::format("g{}", i);
+            studio.library.entries[i].title = text::format("Game {}", i);
         }
     }
     StudioExit press(Button button, bool hastily = false) {
@@ -87,11 +87,11 @@ TEST_F(StudioLibrary, WindowFollowsTheCursor) {
                              Case{LIST, 12, 7, 3, 3}, Case{LIST, 3, 9, 2, 0}, Case{BIG, 4, 0, 9, 3},
                              Case{GRID, 0, 6, 5, 0}, Case{LIST, 0, 6, 5, 0}}) {
         fill(test.count);
-        studio.library_view = test.view;
-        studio.library_scroll = test.scroll;
-        studio.library_cursor = test.cursor;
+        studio.library.view = test.view;
+        studio.library.scroll = test.scroll;
+        studio.library.cursor = test.cursor;
         studio::follow_library_selection(studio);
-        EXPECT_EQ(studio.library_scroll, test.expected)
+        EXPECT_EQ(studio.library.scroll, test.expected)
             << test.count << " entries, from " << test.scroll << " to " << test.cursor;
     }
 }
@@ -110,11 +110,11 @@ TEST_F(StudioLibrary, MovesInEveryView) {
     for (const Case& test : {Case{GRID, 5, DOWN, 6}, Case{GRID, 6, DOWN, 6}, Case{GRID, 2, UP, 0}, Case{GRID, 4, UP, 1},
                              Case{GRID, 0, LEFT, 6}, Case{GRID, 6, RIGHT, 0}, Case{LIST, 0, UP, 6},
                              Case{LIST, 6, DOWN, 0}, Case{BIG, 0, LEFT, 6}, Case{BIG, 3, DOWN, 4}}) {
-        studio.library_view = test.view;
-        studio.library_cursor = test.from;
+        studio.library.view = test.view;
+        studio.library.cursor = test.from;
         studio.report_target = "g1";
         press(test.button);
-        EXPECT_EQ(studio.library_cursor, test.to) << "from " << test.from;
+        EXPECT_EQ(studio.library.cursor, test.to) << "from " << test.from;
         EXPECT_FALSE(studio.report_target);
     }
 }
@@ -124,25 +124,25 @@ TEST_F(StudioLibrary, ListAndEmptyLibraryChangeTheOrder) {
     EXPECT_EQ(call_of(A), "");
     EXPECT_TRUE(call_of(LEFT).starts_with("/v1/carts?sort=stars&offset=0&"));
     fill(7);
-    studio.library_view = LibraryView::List;
+    studio.library.view = LibraryView::List;
     EXPECT_TRUE(call_of(RIGHT).starts_with("/v1/carts?sort=new&offset=0&"));
 }
 
 TEST_F(StudioLibrary, LoadsTheNextPageNearTheEnd) {
     fill(20);
-    studio.library_next = 20;
-    studio.library_cursor = 10;
+    studio.library.next = 20;
+    studio.library.cursor = 10;
     EXPECT_EQ(call_of(DOWN), "");
     EXPECT_TRUE(call_of(RIGHT).starts_with("/v1/carts?sort=new&offset=20&"));
     studio.keep_busy();
     studio.notice.clear();
     press(RIGHT);
     EXPECT_EQ(studio.notice, "");
-    studio.library_next.reset();
+    studio.library.next.reset();
     EXPECT_EQ(call_of(DOWN), "");
 
-    studio.library_next = 20;
-    studio.library_view = LibraryView::Enlarged;
+    studio.library.next = 20;
+    studio.library.view = LibraryView::Enlarged;
     EXPECT_TRUE(call_of(RIGHT).starts_with("/v1/carts?sort=new&offset=20&"));
 }
 
@@ -159,15 +159,15 @@ TEST_F(StudioLibrary, ShowsNoGamesOfAnotherSearchWhenItsOwnFails) {
     const auto games_after_reload = [&] {
         press(Y);
         studio::handle_reply(studio, studio.wait_for_reply().value(), synth);
-        return studio.library.size();
+        return studio.library.entries.size();
     };
     fill(3);
     EXPECT_EQ(games_after_reload(), 3U); // they are still what was asked for
-    studio.search_text = "castle";
+    studio.library.search = "castle";
     EXPECT_EQ(games_after_reload(), 0U);
     studio::handle_reply(studio, reply::LibraryPage{{{}, {}}, std::nullopt, false}, synth);
     EXPECT_EQ(games_after_reload(), 2U);
-    studio.sort_choice = LibrarySort::Rated;
+    studio.library.sort = LibrarySort::Rated;
     EXPECT_EQ(games_after_reload(), 0U);
 }
 
@@ -175,13 +175,13 @@ TEST_F(StudioLibrary, ShowsNoGamesOfAnotherSearchWhenItsOwnFails) {
 
 TEST_F(StudioLibrary, PlaysAndRemixesTheEntry) {
     fill(2);
-    studio.library[1].builtin = "orchard";
+    studio.library.entries[1].builtin = "orchard";
     EXPECT_EQ(call_of(A), "/v1/carts/g0");
     EXPECT_EQ(studio.status, "Downloading..");
     press(X); // changes the view where games are only played
-    EXPECT_EQ(studio.library_view, LibraryView::List);
+    EXPECT_EQ(studio.library.view, LibraryView::List);
 
-    studio.library_cursor = 1;
+    studio.library.cursor = 1;
     const StudioExit exit = press(A);
     EXPECT_EQ(exit.kind, StudioExit::Kind::PlayById);
     EXPECT_EQ(exit.id, "orchard");
@@ -207,7 +207,7 @@ TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
     press(SELECT);
     EXPECT_FALSE(studio.report_target);
     EXPECT_EQ(call_of(SELECT), "");
-    studio.library_cursor = 1;
+    studio.library.cursor = 1;
     EXPECT_EQ(call_of(SELECT), "");
     press(SELECT, true);
     EXPECT_EQ(studio.notice, "Report \"Game 1\"? Press SELECT again");
@@ -216,9 +216,9 @@ TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
     EXPECT_EQ(studio.notice, server::BUSY);
     EXPECT_EQ(call_of(SELECT), R"(/v1/carts/g1/report{"reason":"reported on device"})");
     // Arming another game does not change which one was reported.
-    studio.library_cursor = 0;
+    studio.library.cursor = 0;
     press(SELECT);
-    EXPECT_EQ(studio.reported_id, "g1");
+    EXPECT_EQ(studio.library.reported_id, "g1");
 
     for (const Button away : {Y, START}) { // take the question out of sight
         EXPECT_TRUE(studio.report_target);
@@ -251,23 +251,23 @@ TEST_F(StudioLibrary, LeadsToOtherScreens) {
 
 TEST_F(StudioLibrary, FetchesPreviewsOfWhatIsShown) {
     fill(40);
-    studio.preview_request.clear(); // it may fetch now: these ids lead to no server
-    for (size_t i = 0; i < 31; ++i) studio.previews[studio.library[i].id];
-    studio.library_view = LibraryView::List;
-    studio.library_scroll = 33;
+    studio.library.preview_request.clear(); // it may fetch now: these ids lead to no server
+    for (size_t i = 0; i < 31; ++i) studio.library.previews[studio.library.entries[i].id];
+    studio.library.view = LibraryView::List;
+    studio.library.scroll = 33;
     press(NONE);
-    EXPECT_FALSE(studio.preview_request.pending());
-    EXPECT_EQ(studio.previews.size(), 31U);
+    EXPECT_FALSE(studio.library.preview_request.pending());
+    EXPECT_EQ(studio.library.previews.size(), 31U);
 
-    studio.library_view = LibraryView::Grid;
-    studio.library_scroll = studio.library_cursor = 27;
-    for (int i = 0; i < 2000 && !studio.previews.contains("g32"); ++i) { // one after the other
+    studio.library.view = LibraryView::Grid;
+    studio.library.scroll = studio.library.cursor = 27;
+    for (int i = 0; i < 2000 && !studio.library.previews.contains("g32"); ++i) { // one after the other
         press(NONE);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
-    EXPECT_EQ(studio.previews.size(), 6U);
-    EXPECT_TRUE(studio.previews.contains("g27"));
-    EXPECT_TRUE(studio.previews.contains("g32"));
+    EXPECT_EQ(studio.library.previews.size(), 6U);
+    EXPECT_TRUE(studio.library.previews.contains("g27"));
+    EXPECT_TRUE(studio.library.previews.contains("g32"));
 }
 
 // --- Reviews ---
@@ -277,7 +277,7 @@ TEST_F(StudioLibrary, RatesAndStars) {
     EXPECT_EQ(call_of(R1), "/v1/carts/g0/reviews?limit=25");
     ASSERT_EQ(studio.screen, StudioScreen::GameReviews);
     press(RIGHT);
-    EXPECT_EQ(studio.rating, 1);
+    EXPECT_EQ(studio.reviews.rating, 1);
     press(LEFT);
     press(LEFT);
     studio.notice = "Rating & review saved!"; // an earlier one
@@ -285,15 +285,15 @@ TEST_F(StudioLibrary, RatesAndStars) {
     EXPECT_EQ(studio.notice, "");
     EXPECT_EQ(call_of(Y), "/v1/carts/g0/star{}");
 
-    studio.reviews.resize(2);
+    studio.reviews.list.resize(2);
     for (int i = 0; i < 3; ++i) press(DOWN);
-    EXPECT_EQ(studio.reviews_scroll, 1U); // the last review stays in view
+    EXPECT_EQ(studio.reviews.scroll, 1U); // the last review stays in view
 
     studio.identity.email.clear();
     studio.identity.user_id.clear();
     EXPECT_EQ(call_of(X), "");
     EXPECT_EQ(studio.notice, "Pair this handheld to write reviews");
-    EXPECT_TRUE(studio.pair_to_reviews);
+    EXPECT_TRUE(studio.code_entry.to_reviews);
 }
 
 TEST_F(StudioLibrary, DoesNotCallAGameUnreviewedWhenItsReviewsFailToLoad) {
@@ -311,22 +311,22 @@ TEST_F(StudioLibrary, DoesNotCallAGameUnreviewedWhenItsReviewsFailToLoad) {
 TEST_F(StudioLibrary, SharesTheLinkOfAReviewedGame) {
     studio.platform = PlatformKind::Desktop;
     studio.screen = StudioScreen::GameReviews;
-    CartSummary& game = studio.reviewed_game.emplace();
+    CartSummary& game = studio.reviews.game.emplace();
     game.id = "g0";
     game.title = "Fox";
     game.builtin = "fox";
     press(L1);
-    ASSERT_EQ(studio.shared_links.size(), 1U);
-    EXPECT_EQ(studio.shared_links[0].text, "Play Fox: " + studio.shared_links[0].link);
-    EXPECT_EQ(studio.notice, "Sharing " + studio.shared_links[0].link);
+    ASSERT_EQ(studio.outbox.links.size(), 1U);
+    EXPECT_EQ(studio.outbox.links[0].text, "Play Fox: " + studio.outbox.links[0].link);
+    EXPECT_EQ(studio.notice, "Sharing " + studio.outbox.links[0].link);
 }
 
 // --- Drawing ---
 
 TEST_F(StudioLibrary, ALongReviewStaysInItsBox) {
     studio.screen = StudioScreen::GameReviews;
-    studio.reviewed_game.emplace();
-    Review& review = studio.reviews.emplace_back();
+    studio.reviews.game.emplace();
+    Review& review = studio.reviews.list.emplace_back();
     const auto beside_the_box = [&] {
         const Canvas canvas = drawn();
         std::vector<uint32_t> pixels;
@@ -342,13 +342,13 @@ TEST_F(StudioLibrary, ALongReviewStaysInItsBox) {
 
 TEST_F(StudioLibrary, SaysWhyItIsEmpty) {
     const auto says = [&](std::string_view text) { return shows(28, 74, text, ui::GREY); };
-    studio.search_text = "castle";
+    studio.library.search = "castle";
     EXPECT_TRUE(says("No games matched \"castle\"."));
-    studio.search_text.clear();
+    studio.library.search.clear();
     EXPECT_TRUE(says("No shared games yet."));
-    studio.library_failed = true;
+    studio.library.failed = true;
     EXPECT_TRUE(says("Couldn't load the library"));
-    studio.library_answered = false;
+    studio.library.answered = false;
     EXPECT_TRUE(says("Loading.."));
     studio.identity.server.clear();
     EXPECT_TRUE(says("Sharing isn't connected in this build yet."));
@@ -356,7 +356,7 @@ TEST_F(StudioLibrary, SaysWhyItIsEmpty) {
 
 TEST_F(StudioLibrary, TellsWhatIsKnownOfAnEntry) {
     fill(6);
-    CartSummary& game = studio.library[0];
+    CartSummary& game = studio.library.entries[0];
     game.downloads = 12;
     game.author = "Ann";
     EXPECT_TRUE(shows(27, 137, "12 plays", ui::YELLOW));
@@ -367,8 +367,8 @@ TEST_F(StudioLibrary, TellsWhatIsKnownOfAnEntry) {
     EXPECT_TRUE(shows(27, 137, "Zumlet · 12", ui::YELLOW));
     EXPECT_TRUE(shows(40, 118, "LOOP", ui::WHITE));
 
-    studio.library_view = LibraryView::List;
-    studio.library_cursor = 1;
+    studio.library.view = LibraryView::List;
+    studio.library.cursor = 1;
     game.remix_of = "Fox";
     game.genre = "Racing";
     game.verdict = "ok";
@@ -379,15 +379,15 @@ TEST_F(StudioLibrary, TellsWhatIsKnownOfAnEntry) {
     EXPECT_EQ(list.at(339, 68 + 112), ui::INK);
     EXPECT_EQ(list.at(339, 68 + 113), ui::LIGHT_GREY);
 
-    studio.library_view = LibraryView::Enlarged;
-    studio.library_cursor = 9;
+    studio.library.view = LibraryView::Enlarged;
+    studio.library.cursor = 9;
     EXPECT_TRUE(shows(222, 179, "6/6", ui::GREY));
 }
 
 TEST_F(StudioLibrary, TellsHowAReviewedGameDoes) {
     studio.screen = StudioScreen::GameReviews;
     EXPECT_TRUE(shows(28, 46, "No game selected.", ui::GREY));
-    CartSummary& game = studio.reviewed_game.emplace();
+    CartSummary& game = studio.reviews.game.emplace();
     game.downloads = 120;
     EXPECT_TRUE(shows(26, 46, "No ratings yet · 120 plays", ui::GREY));
     EXPECT_TRUE(shows(26, 56, "Not measured on Miyoo Mini yet", ui::GREY));
@@ -405,9 +405,9 @@ TEST_F(StudioLibrary, TellsHowAReviewedGameDoes) {
     game.author = "pixelknight_99";
     EXPECT_TRUE(shows(26, 36, "The Lantern Keepers o..", ui::INK));
 
-    studio.reviews = {{"Ann", "", 4}, {"Bo", "Nice", 1}};
+    studio.reviews.list = {{"Ann", "", 4}, {"Bo", "Nice", 1}};
     EXPECT_TRUE(shows(27, 119, "(Rated without comment)", ui::INK));
-    studio.reviews_scroll = 1;
+    studio.reviews.scroll = 1;
     EXPECT_TRUE(shows(27, 119, "Nice", ui::INK));
     studio.platform = PlatformKind::Desktop;
     EXPECT_TRUE(shows(27, 134, "Nice", ui::INK));

@@ -8,7 +8,7 @@ constexpr std::string_view GAME = R"({"type":"game","title":"Castle Run"})";
 
 struct Jobs : CreatorFixture {
     void receive(JobsReply reply) {
-        studio.jobs_request.start(server::ready_reply(std::move(reply)));
+        studio.jobs.request.start(server::ready_reply(std::move(reply)));
         studio::poll_jobs(studio);
     }
     static AiJob job(std::string_view status, std::string_view text = "") {
@@ -64,18 +64,18 @@ TEST(JobList, ReadsPlans) {
 TEST_F(Jobs, AreAskedForEveryTenSeconds) {
     studio.clock = 10;
     studio::poll_jobs(studio);
-    EXPECT_FALSE(studio.jobs_request.pending());
+    EXPECT_FALSE(studio.jobs.request.pending());
     studio.clock = 11;
-    studio.creation_request.start(server::ready_reply(CreationReply("")));
+    studio.work.request.start(server::ready_reply(CreationReply("")));
     studio::poll_jobs(studio);
-    studio.creation_request.clear();
+    studio.work.request.clear();
     studio.clock = 21;
     studio::poll_jobs(studio);
-    EXPECT_FALSE(studio.jobs_request.pending()); // ten seconds after the creation, too
+    EXPECT_FALSE(studio.jobs.request.pending()); // ten seconds after the creation, too
     studio.clock = 21.5F;
     studio.identity.secret.clear();
     studio::poll_jobs(studio);
-    EXPECT_TRUE(studio.jobs_request.pending());
+    EXPECT_TRUE(studio.jobs.request.pending());
     const HttpRequest request = sent(1)[0];
     EXPECT_EQ(request.url, "https://share.example/v1/ai/jobs");
     EXPECT_EQ(request.headers, (std::vector<HttpHeader>{{"Authorization", "Bearer "}}));
@@ -83,13 +83,13 @@ TEST_F(Jobs, AreAskedForEveryTenSeconds) {
 
 TEST_F(Jobs, AreNotAskedForWhereNothingIsMade) {
     studio.clock = 100;
-    studio.drafts_fetched = false;
+    studio.drafts.fetched = false;
     studio.platform = PlatformKind::Handheld;
     studio::poll_jobs(studio);
     studio.platform = PlatformKind::Desktop;
     studio.identity.email.clear();
     studio::poll_jobs(studio);
-    EXPECT_FALSE(studio.jobs_request.pending() || studio.drafts_request.pending());
+    EXPECT_FALSE(studio.jobs.request.pending() || studio.drafts.request.pending());
 }
 
 TEST_F(Jobs, StoreAFinishedGameOnceAndClaimIt) {
@@ -126,7 +126,7 @@ TEST_F(Jobs, StayOnTheServerUntilTheyAreStored) {
     failed.error = "too hard";
     receive({.jobs = {failed, job("Done", GAME), job("queued")}, .credits = {}});
     EXPECT_EQ(studio.notice, "why");
-    EXPECT_EQ(studio.jobs.size(), 2U);
+    EXPECT_EQ(studio.jobs.list.size(), 2U);
     EXPECT_TRUE(sent(1)[0].url.ends_with("/claim")); // the failed one
 }
 
@@ -143,23 +143,23 @@ TEST_F(Jobs, OfferAPlanOnHome) {
     studio.screen = StudioScreen::Account;
     receive({.jobs = {offer}, .credits = {}});
     EXPECT_EQ(studio.notice, "A game plan is waiting for you on Studio home");
-    EXPECT_FALSE(studio.big_idea);
+    EXPECT_FALSE(studio.big_idea.offer);
 
     studio.screen = StudioScreen::Home;
     receive({.jobs = {offer}, .credits = {}});
     EXPECT_EQ(studio.screen, StudioScreen::BigIdea);
     EXPECT_EQ(studio.ai_config.credits, 3);
     std::string chosen;
-    for (const PlanChoice& part : studio.plan_parts) chosen += part.chosen ? 'x' : '-';
+    for (const PlanChoice& part : studio.big_idea.parts) chosen += part.chosen ? 'x' : '-';
     EXPECT_EQ(chosen, "x-x-");
-    EXPECT_EQ(studio.plan_parts.back().number, 4U);
+    EXPECT_EQ(studio.big_idea.parts.back().number, 4U);
     receive({.jobs = {offer}, .credits = {}});
-    EXPECT_EQ(studio.jobs.size(), 1U);
+    EXPECT_EQ(studio.jobs.list.size(), 1U);
 
     offer.plan->parts[0].size = "XL"; // leaves the whole budget to the others
     studio::open_big_idea_plan(studio, "j 1", *offer.plan);
-    EXPECT_FALSE(studio.plan_parts[0].chosen);
-    EXPECT_TRUE(studio.plan_parts[1].chosen && studio.plan_parts[2].chosen);
+    EXPECT_FALSE(studio.big_idea.parts[0].chosen);
+    EXPECT_TRUE(studio.big_idea.parts[1].chosen && studio.big_idea.parts[2].chosen);
 
     server::cancel_plan(studio);
     EXPECT_EQ(studio.notice, "Plan dropped. Nothing was charged");
@@ -173,22 +173,22 @@ TEST_F(Jobs, OfferAPlanOnHome) {
 
 TEST_F(Jobs, AreMadeElsewhere) {
     studio.ai_config.credits = 5;
-    studio.change_target = CreationEntry{"Mine", "", R"({"trace_id":"t_12345678"})", "mine"};
+    studio.idea.change_target = CreationEntry{"Mine", "", R"({"trace_id":"t_12345678"})", "mine"};
     studio::start_creation(studio, CreationKind::Game, "More coins", synth);
     EXPECT_EQ(studio.screen, StudioScreen::Working);
-    EXPECT_EQ(studio.working_title, "More coins");
-    EXPECT_EQ(studio.trace_id, "t_12345678");
-    const std::optional<CreationReply> reply = studio.creation_request.poll();
+    EXPECT_EQ(studio.work.title, "More coins");
+    EXPECT_EQ(studio.idea.trace_id, "t_12345678");
+    const std::optional<CreationReply> reply = studio.work.request.poll();
     ASSERT_TRUE(reply && !*reply);
     EXPECT_EQ(reply->error(), CREATE_ELSEWHERE);
 
-    studio.change_is_remix = true;
+    studio.idea.is_remix = true;
     studio::start_creation(studio, CreationKind::Game, "More coins", synth);
-    EXPECT_EQ(studio.trace_id.size(), 22U);
+    EXPECT_EQ(studio.idea.trace_id.size(), 22U);
 
     studio.platform = PlatformKind::Handheld;
-    studio.creation_request.clear();
+    studio.work.request.clear();
     studio::start_creation(studio, CreationKind::Game, "", synth);
     EXPECT_EQ(studio.notice, "Create games on Keplow (beta) Desktop, Web, or Android");
-    EXPECT_FALSE(studio.creation_request.pending());
+    EXPECT_FALSE(studio.work.request.pending());
 }

@@ -55,12 +55,12 @@ TEST_F(Keyboard, WideKeysStandBelowHalfOfTheOthers) {
         Button button;
         uint32_t row, column;
     } steps[] = {{DOWN, 4, 1}, {UP, 3, 7}, {DOWN, 4, 1}, {&HeldButtons::right, 4, 0}, {DOWN, 0, 2}, {UP, 4, 0}};
-    studio.key_row = 3;
-    studio.key_col = 8;
+    studio.keyboard.row = 3;
+    studio.keyboard.col = 8;
     for (const auto& [button, row, column] : steps) {
         press(button);
-        EXPECT_EQ(studio.key_row, row);
-        EXPECT_EQ(studio.key_col, column);
+        EXPECT_EQ(studio.keyboard.row, row);
+        EXPECT_EQ(studio.keyboard.col, column);
     }
 }
 
@@ -72,27 +72,27 @@ TEST_F(Keyboard, TypesTheKeyUnderTheCursor) {
     press(A);
     press(UP);
     press(A);
-    EXPECT_EQ(studio.search_text, "q Q1");
+    EXPECT_EQ(studio.library.search, "q Q1");
 }
 
 TEST_F(Keyboard, LeftWideKeyClearsOrGivesAnIdea) {
     for (const TextField field : {TextField::Email, TextField::Idea}) {
         open(field, "typed");
-        studio.key_row = 4;
+        studio.keyboard.row = 4;
         press(A);
     }
-    EXPECT_EQ(studio.email_input, "");
-    EXPECT_TRUE(studio.idea_text.starts_with("A cozy night market")) << studio.idea_text;
+    EXPECT_EQ(studio.form.email, "");
+    EXPECT_TRUE(studio.idea.text.starts_with("A cozy night market")) << studio.idea.text;
 }
 
 TEST_F(Keyboard, HeldBErasesAndOnlyANewPressLeaves) {
     open(TextField::Search, "12345678901234567890");
     press(B);
     for (int i = 0; i < 20; ++i) hold(B, 0.05F);
-    EXPECT_EQ(studio.search_text, "12345678"); // at once, then 11 times behind the delay
+    EXPECT_EQ(studio.library.search, "12345678"); // at once, then 11 times behind the delay
     hold(B, 2);
     hold(B, 2);
-    EXPECT_EQ(studio.search_text, "");
+    EXPECT_EQ(studio.library.search, "");
     EXPECT_EQ(studio.screen, keyboard_screen(TextField::Search));
     press(&HeldButtons::r1);
     EXPECT_EQ(studio.screen, keyboard_screen(TextField::Search));
@@ -105,9 +105,9 @@ TEST_F(Keyboard, LeavesTheKeysAloneWhereThereAreRealOnes) {
     open(TextField::InspiredBy, "typed");
     press(A);
     press(X);
-    EXPECT_EQ(studio.inspired_by, "typed");
+    EXPECT_EQ(studio.wizard.inspired_by, "typed");
     press(SELECT);
-    EXPECT_EQ(studio.inspired_by, "Vampire Survivors, Hades");
+    EXPECT_EQ(studio.wizard.inspired_by, "Vampire Survivors, Hades");
     press(B);
     EXPECT_EQ(studio.screen, StudioScreen::NewCreation);
     EXPECT_EQ(studio.selection, 2);
@@ -140,7 +140,7 @@ TEST_F(Keyboard, FieldsRefuseCharacters) {
     studio.editor->note_target = "the map";
     open(TextField::EditorText, std::string(256, 'a'));
     type(U"b");
-    EXPECT_EQ(studio.edit_text.size(), 257U);
+    EXPECT_EQ(studio.keyboard.edit_text.size(), 257U);
 }
 
 TEST_F(Keyboard, IdeaIsEditedAtItsCursor) {
@@ -149,42 +149,42 @@ TEST_F(Keyboard, IdeaIsEditedAtItsCursor) {
     press(L2);
     press(L2);
     type(U"ü-");
-    EXPECT_EQ(studio.idea_text, "éü-★b");
+    EXPECT_EQ(studio.idea.text, "éü-★b");
     studio::keyboard_backspace(studio);
     studio::keyboard_backspace(studio);
     studio::keyboard_backspace(studio);
     studio::keyboard_backspace(studio); // nothing is left before it
     press(L2);
-    EXPECT_EQ(studio.idea_text, "★b");
-    EXPECT_EQ(studio.caret, 0);
+    EXPECT_EQ(studio.idea.text, "★b");
+    EXPECT_EQ(studio.keyboard.caret, 0);
 }
 
 TEST_F(Keyboard, ExamplesShareACounter) {
     open(TextField::Nickname);
     press(SELECT);
-    EXPECT_EQ(studio.nickname_input, "mossfox");
+    EXPECT_EQ(studio.form.nickname, "mossfox");
     open(TextField::Search, "typed");
     press(SELECT);
-    EXPECT_EQ(studio.search_text, "typed");
-    studio.creation_kind = CreationKind::Theme;
+    EXPECT_EQ(studio.library.search, "typed");
+    studio.idea.kind = CreationKind::Theme;
     open(TextField::Idea);
     press(SELECT);
-    EXPECT_TRUE(studio.idea_text.starts_with("Autumn mountain")) << studio.idea_text;
-    EXPECT_EQ(studio::idea_cursor(studio), studio.idea_text.size());
+    EXPECT_TRUE(studio.idea.text.starts_with("Autumn mountain")) << studio.idea.text;
+    EXPECT_EQ(studio::idea_cursor(studio), studio.idea.text.size());
 }
 
 // --- Leaving ---
 
 TEST_F(Keyboard, DroppedNicknameDropsTheShare) {
     open(TextField::RegisterNickname);
-    studio.share_after_register = "{}";
+    studio.sharing.unnamed_cart = "{}";
     press(B);
-    EXPECT_FALSE(studio.share_after_register);
+    EXPECT_FALSE(studio.sharing.unnamed_cart);
     EXPECT_EQ(studio.screen, StudioScreen::Creations);
 }
 
 TEST_F(Keyboard, ErasedSearchBringsTheWholeLibraryBack) {
-    studio.library_search = "castle";
+    studio.library.asked_search = "castle";
     for (const bool asks : {true, false}) {
         open(TextField::Search);
         press(B);
@@ -195,7 +195,7 @@ TEST_F(Keyboard, ErasedSearchBringsTheWholeLibraryBack) {
 
 TEST_F(Keyboard, SearchForgetsAnErrorOfTheListBefore) {
     for (const Button button : {START, B}) {
-        studio.library_search = "castle";
+        studio.library.asked_search = "castle";
         studio.notice = "No connection. Is Wi-Fi on?"; // it came while the player typed
         open(TextField::Search);
         press(button);
@@ -205,7 +205,7 @@ TEST_F(Keyboard, SearchForgetsAnErrorOfTheListBefore) {
 }
 
 TEST_F(Keyboard, DroppedChangeLeadsBackToTheEditor) {
-    studio.change_target = CreationEntry{};
+    studio.idea.change_target = CreationEntry{};
     open(TextField::Idea);
     press(B);
     EXPECT_EQ(studio.screen, StudioScreen::Creations);
@@ -220,7 +220,7 @@ TEST_F(Keyboard, BlankIdeaStays) {
     press(START);
     EXPECT_EQ(studio.screen, keyboard_screen(TextField::Idea));
     EXPECT_EQ(studio.notice, "Type an idea, or press SELECT for one");
-    studio.change_target = CreationEntry{};
+    studio.idea.change_target = CreationEntry{};
     press(START);
     EXPECT_EQ(studio.notice, "Describe the change, or press SELECT for one");
 }
@@ -228,20 +228,20 @@ TEST_F(Keyboard, BlankIdeaStays) {
 TEST_F(Keyboard, FormFieldsLeadToTheNextRow) {
     open(TextField::Email, " a@b.c ");
     press(START);
-    EXPECT_EQ(studio.email_input, "a@b.c");
+    EXPECT_EQ(studio.form.email, "a@b.c");
     EXPECT_EQ(studio.selection, 2);
     open(TextField::Password, " 2345678 ");
-    studio.key_row = 4;
-    studio.key_col = 1;
+    studio.keyboard.row = 4;
+    studio.keyboard.col = 1;
     press(A);
-    EXPECT_EQ(studio.password, " 2345678 ");
+    EXPECT_EQ(studio.form.password, " 2345678 ");
     EXPECT_EQ(studio.selection, 3);
     EXPECT_EQ(studio.screen, StudioScreen::SignIn);
 }
 
 TEST_F(Keyboard, ReviewIsPosted) {
-    studio.reviewed_game.emplace().id = "g1";
-    studio.rating = 4;
+    studio.reviews.game.emplace().id = "g1";
+    studio.reviews.rating = 4;
     open(TextField::Review, " Fun ");
     studio.keep_busy();
     press(START);
@@ -253,7 +253,7 @@ TEST_F(Keyboard, ReviewIsPosted) {
     press(START);
     EXPECT_EQ(studio.status, "Posting review..");
     EXPECT_EQ(studio.notice, "");
-    EXPECT_EQ(studio.review_text, " Fun ");
+    EXPECT_EQ(studio.reviews.text, " Fun ");
     EXPECT_TRUE(studio.wait_for_reply());
     const HttpRequest request = fake_server().requests().at(0);
     EXPECT_TRUE(request.url.contains("/g1/")) << request.url;
@@ -281,14 +281,14 @@ TEST_F(Keyboard, EditorTextGoesIntoTheCart) {
     open(TextField::EditorText, "Dropped");
     studio::cancel_keyboard(studio, TextField::EditorText);
     EXPECT_FALSE(editor.keyboard_path);
-    EXPECT_EQ(studio.edit_text, "");
+    EXPECT_EQ(studio.keyboard.edit_text, "");
 
     editor.keyboard_path = FieldPath{"title"};
     open(TextField::EditorText, "New");
     press(START);
     EXPECT_EQ(json::write(editor.cart), R"({"title":"New"})");
     EXPECT_EQ(studio.screen, StudioScreen::Editor);
-    EXPECT_EQ(studio.edit_text, "");
+    EXPECT_EQ(studio.keyboard.edit_text, "");
 }
 
 TEST_F(Keyboard, ReworkedPartIsCheckedWhenItChanged) {
@@ -298,14 +298,14 @@ TEST_F(Keyboard, ReworkedPartIsCheckedWhenItChanged) {
         bool checked;
     } cases[] = {{1, " ask ", false}, {1, "", false}, {2, "", true}, {1, "more", true}, {0, "more", false}};
     for (const auto& [parts, typed, checked] : cases) {
-        BigIdea& idea = studio.big_idea.emplace();
+        BigIdea& idea = studio.big_idea.offer.emplace();
         idea.plan.parts.assign(parts, PlanPart{.title = "", .ask = "ask"});
-        studio.plan_parts.clear();
-        for (uint32_t i = 1; i <= parts; ++i) studio.plan_parts.push_back({i, false});
-        studio.plan_check_request.clear();
+        studio.big_idea.parts.clear();
+        for (uint32_t i = 1; i <= parts; ++i) studio.big_idea.parts.push_back({i, false});
+        studio.big_idea.check_request.clear();
         open(TextField::ReworkPart, typed);
         press(START);
-        EXPECT_EQ(studio.plan_check_request.pending(), checked) << typed;
+        EXPECT_EQ(studio.big_idea.check_request.pending(), checked) << typed;
         EXPECT_EQ(studio.screen, StudioScreen::BigIdea);
     }
 }

@@ -22,10 +22,10 @@ std::string failure_of(const ServerReply& reply) { return std::get<reply::Failed
 TEST(OnlineLibrary, AsksForAPage) {
     LinkedStudio studio;
     studio.device_profile.device_class = "miyoo-mini";
-    studio.sort_choice = LibrarySort::Rated;
-    studio.search_text = "  red fox ";
-    studio.library_cursor = 25;
-    studio.library_scroll = 21;
+    studio.library.sort = LibrarySort::Rated;
+    studio.library.search = "  red fox ";
+    studio.library.cursor = 25;
+    studio.library.scroll = 21;
     fake_server().reset(HttpResponse{.status = 200, .body = R"({"items": [{"id": "a"}, 5], "next": "60"})"});
     server::fetch_library_page(studio, 40);
     EXPECT_EQ(studio.status, "Loading..");
@@ -34,15 +34,15 @@ TEST(OnlineLibrary, AsksForAPage) {
     EXPECT_EQ(page.items.size(), 2U);
     EXPECT_EQ(page.next, 60U);
     EXPECT_TRUE(page.appended);
-    EXPECT_EQ(studio.library_cursor, 25U);
+    EXPECT_EQ(studio.library.cursor, 25U);
 
     // A first page starts at the top. Blanks are no search.
-    studio.sort_choice = LibrarySort::Played;
-    studio.search_text = " \t";
+    studio.library.sort = LibrarySort::Played;
+    studio.library.search = " \t";
     server::fetch_library_page(studio, 0);
     EXPECT_FALSE(std::get<reply::LibraryPage>(studio.wait_for_reply().value()).appended);
-    EXPECT_EQ(studio.library_cursor, 0U);
-    EXPECT_EQ(studio.library_scroll, 0U);
+    EXPECT_EQ(studio.library.cursor, 0U);
+    EXPECT_EQ(studio.library.scroll, 0U);
 
     const std::vector<HttpRequest> requests = fake_server().requests();
     ASSERT_EQ(requests.size(), 2U);
@@ -60,20 +60,20 @@ TEST(OnlineLibrary, RemembersARefusedFirstPage) {
     studio.keep_busy();
     server::fetch_library_page(studio, 20);
     EXPECT_EQ(studio.notice, "One moment, still talking to the share server");
-    EXPECT_FALSE(studio.library_refused);
+    EXPECT_FALSE(studio.library.refused);
     server::fetch_library_page(studio, 0);
-    EXPECT_TRUE(studio.library_refused);
+    EXPECT_TRUE(studio.library.refused);
     EXPECT_TRUE(fake_server().requests().empty());
 
     studio.server_request.clear();
     server::fetch_library_page(studio, 0);
-    EXPECT_FALSE(studio.library_refused);
+    EXPECT_FALSE(studio.library.refused);
     EXPECT_TRUE(studio.wait_for_reply());
 
     studio.identity.server.clear();
     server::fetch_library_page(studio, 0);
     EXPECT_EQ(studio.notice, "Sharing isn't set up yet (no share server)");
-    EXPECT_TRUE(studio.library_answered);
+    EXPECT_TRUE(studio.library.answered);
     EXPECT_FALSE(studio.server_request.pending());
 }
 

@@ -13,7 +13,7 @@ struct LinkedStudio : StudioState {
                     .email = "mo@post.example",
                     .user_id = "u1"};
         auto [sender, receiver] = make_channel<PreviewReply>(); // no picture is fetched: that would run curl
-        preview_request.start(std::move(receiver));
+        library.preview_request.start(std::move(receiver));
         previews_ = std::move(sender);
     }
 

@@ -30,14 +30,14 @@ JsonValue json_of(std::string_view text) { return json::parse(text).value(); }
 } // namespace
 
 TEST_F(Pairing, AsksForACode) {
-    studio.pair_code = "111111";
-    studio.pair_code_left = studio.devices_poll_in = 9;
-    studio.devices_cursor = 2;
+    studio.pairing.code = "111111";
+    studio.pairing.code_left = studio.pairing.poll_in = 9;
+    studio.pairing.cursor = 2;
     fake_server().reset(HttpResponse{.status = 200, .body = R"({"CODE": "012345", "expires_in": 90})"});
     server::request_pair_code(studio);
     EXPECT_EQ(studio.screen, StudioScreen::PairHandheld);
-    EXPECT_TRUE(studio.pair_code.empty() && studio.pair_code_left == 0 && studio.devices_poll_in == 0);
-    EXPECT_EQ(studio.devices_cursor, 0U);
+    EXPECT_TRUE(studio.pairing.code.empty() && studio.pairing.code_left == 0 && studio.pairing.poll_in == 0);
+    EXPECT_EQ(studio.pairing.cursor, 0U);
     EXPECT_EQ(studio.status, "Getting a code..");
     const ServerReply reply = answer();
     EXPECT_EQ(std::get<reply::PairCode>(reply).code, "012345");
@@ -49,7 +49,7 @@ TEST_F(Pairing, NeedsAnAccountToShowACode) {
     studio.identity.email.clear();
     server::request_pair_code(studio);
     EXPECT_EQ(studio.screen, StudioScreen::SignIn);
-    EXPECT_TRUE(studio.sign_up);
+    EXPECT_TRUE(studio.form.sign_up);
     EXPECT_EQ(studio.selection, 1U);
     EXPECT_EQ(studio.notice, "Sign in first, then pair your handheld");
     EXPECT_FALSE(studio.server_request.pending());
@@ -69,7 +69,7 @@ TEST_F(Pairing, WaitsForAPendingCall) {
 }
 
 TEST_F(Pairing, ClaimsWithTheSecretThatItHas) {
-    studio.code_digits = {0, 1, 2, 3, 4, 9};
+    studio.code_entry.digits = {0, 1, 2, 3, 4, 9};
     server::claim_pairing(studio);
     const ServerReply reply = answer();
     const ShareIdentity& identity = std::get<reply::Paired>(reply).identity;

@@ -30,7 +30,7 @@ struct PlaySession : testing::Test {
     }
     // The bodies that reached /v1/perf once its slot is free again.
     std::vector<std::string> reports() {
-        while (studio.perf_request.pending()) studio.perf_request.poll();
+        while (studio.play_session.request.pending()) studio.play_session.request.poll();
         std::vector<std::string> bodies;
         for (const HttpRequest& request : fake_server().requests()) {
             if (request.url == "https://share.example/v1/perf") bodies.push_back(*request.body);
@@ -45,40 +45,41 @@ TEST_F(PlaySession, SamplesFramesOfASettledGame) {
     using namespace std::chrono_literals;
     frame("grellmoor", 30ms, 2.9F);
     frame("grellmoor", 30ms, 0.2F); // begins before the third second
-    EXPECT_TRUE(studio.perf_samples.empty());
+    EXPECT_TRUE(studio.play_session.samples.empty());
     frame("grellmoor", 0ms);
     frame("grellmoor", 2000ms);
-    EXPECT_TRUE(studio.perf_samples.empty());
+    EXPECT_TRUE(studio.play_session.samples.empty());
     frame("grellmoor", 1500ms);
-    EXPECT_EQ(studio.perf_samples, (std::vector<float>{1500}));
+    EXPECT_EQ(studio.play_session.samples, (std::vector<float>{1500}));
 
     frame("tarnwick", 30ms); // has no frame before it
-    EXPECT_TRUE(studio.perf_samples.empty());
+    EXPECT_TRUE(studio.play_session.samples.empty());
     frame("tarnwick", 30ms);
-    EXPECT_EQ(studio.perf_samples.size(), 1U);
-    studio.perf_seconds = 300;
+    EXPECT_EQ(studio.play_session.samples.size(), 1U);
+    studio.play_session.sampled_seconds = 300;
     frame("tarnwick", 30ms);
-    EXPECT_EQ(studio.perf_samples.size(), 1U);
+    EXPECT_EQ(studio.play_session.samples.size(), 1U);
 
     frame("", 30ms);
-    EXPECT_EQ(studio.play_clock, 0);
-    EXPECT_TRUE(studio.perf_samples.empty() && studio.played_game_id.empty() && !studio.last_frame_at);
+    EXPECT_EQ(studio.play_session.clock, 0);
+    EXPECT_TRUE(studio.play_session.samples.empty() && studio.play_session.game_id.empty() &&
+                !studio.play_session.last_frame_at);
 }
 
 TEST_F(PlaySession, KeepsEverySecondOfTooManySamples) {
     frame("grellmoor", {}, 3);
-    for (int i = 0; i < 4096; ++i) studio.perf_samples.push_back(static_cast<float>(i));
+    for (int i = 0; i < 4096; ++i) studio.play_session.samples.push_back(static_cast<float>(i));
     frame("grellmoor", std::chrono::milliseconds(16));
-    ASSERT_EQ(studio.perf_samples.size(), 2049U);
-    EXPECT_EQ(studio.perf_samples[0], 1);
-    EXPECT_EQ(studio.perf_samples[2047], 4095);
-    EXPECT_EQ(studio.perf_samples[2048], 16);
+    ASSERT_EQ(studio.play_session.samples.size(), 2049U);
+    EXPECT_EQ(studio.play_session.samples[0], 1);
+    EXPECT_EQ(studio.play_session.samples[2047], 4095);
+    EXPECT_EQ(studio.play_session.samples[2048], 16);
 }
 
 TEST_F(PlaySession, IsReportedWhenItEnds) {
-    studio.played_game_id = "shared-ab12";
-    for (int i = 120; i > 0; --i) studio.perf_samples.push_back(static_cast<float>(i));
-    studio.perf_seconds = 20;
+    studio.play_session.game_id = "shared-ab12";
+    for (int i = 120; i > 0; --i) studio.play_session.samples.push_back(static_cast<float>(i));
+    studio.play_session.sampled_seconds = 20;
     RENDER_SETTINGS.lighting = 2;
     RENDER_SETTINGS.glow = 0;
     frame("", {});
@@ -109,9 +110,9 @@ TEST_F(PlaySession, IsReportedOnlyWhenItCounts) {
     };
     for (const auto& row : rows) {
         fake_server().reset(HttpResponse{.status = 500});
-        studio.played_game_id = row.id;
-        studio.perf_samples.assign(row.samples, 16.666F);
-        studio.perf_seconds = row.seconds;
+        studio.play_session.game_id = row.id;
+        studio.play_session.samples.assign(row.samples, 16.666F);
+        studio.play_session.sampled_seconds = row.seconds;
         studio.identity.secret = row.secret;
         perf::report_play_session(studio);
         const std::vector<std::string> bodies = reports();
@@ -134,7 +135,7 @@ TEST_F(PlaySession, TellsOnceThatThePlayerPlayedToday) {
     auto [sender, receiver] = make_channel<ServerReply>();
     studio.server_request.start(std::move(receiver));
     frame("grellmoor", {}, 1);
-    EXPECT_FALSE(studio.streak_sent);
+    EXPECT_FALSE(studio.play_session.streak_sent);
     studio.server_request.clear();
 
     frame("tarnwick", {});

@@ -97,27 +97,27 @@ TEST_F(CreationReplies, DropsAVersionOfAClosedCreation) {
 }
 
 TEST_F(CreationReplies, ShowsWhatBecameOfARequest) {
-    receive(studio.plan_check_request, std::string(70, 'x'));
+    receive(studio.big_idea.check_request, std::string(70, 'x'));
     EXPECT_EQ(studio.notice, std::string(59, 'x') + "..");
 
-    receive(studio.creation_request, CreationReply(fail("Not here")));
+    receive(studio.work.request, CreationReply(fail("Not here")));
     EXPECT_EQ(studio.notice, "Not here");
     EXPECT_EQ(studio.screen, StudioScreen::Failed);
     EXPECT_EQ(synth.tones.size(), 1U);
 
-    receive(studio.theme_request, Result<PaintedTheme>({"Reef", "reef-pack"}));
+    receive(studio.work.theme_request, Result<PaintedTheme>({"Reef", "reef-pack"}));
     EXPECT_EQ(studio.screen, StudioScreen::Done);
-    EXPECT_EQ(studio.last_saved, "Reef");
-    ASSERT_TRUE(studio.pending_exit);
-    EXPECT_EQ(studio.pending_exit->kind, StudioExit::Kind::OpenSaved);
-    EXPECT_EQ(studio.pending_exit->id, "reef-pack");
-    EXPECT_TRUE(studio.pending_exit->open);
+    EXPECT_EQ(studio.work.saved_title, "Reef");
+    ASSERT_TRUE(studio.work.pending_exit);
+    EXPECT_EQ(studio.work.pending_exit->kind, StudioExit::Kind::OpenSaved);
+    EXPECT_EQ(studio.work.pending_exit->id, "reef-pack");
+    EXPECT_TRUE(studio.work.pending_exit->open);
     EXPECT_EQ(synth.tones.size(), 4U);
 
-    lose_worker(studio.theme_request);
+    lose_worker(studio.work.theme_request);
     EXPECT_EQ(studio.notice, "theme export stopped");
     EXPECT_EQ(studio.screen, StudioScreen::Failed);
-    lose_worker(studio.creation_request);
+    lose_worker(studio.work.request);
     EXPECT_EQ(studio.notice, "generation stopped");
 }
 

@@ -34,15 +34,15 @@ JsonValue json_of(std::string_view text) { return json::parse(text).value(); }
 TEST_F(Reviews, OpenWithAnEmptyScreen) {
     fake_server().reset(HttpResponse{.status = 200, .body = R"({"rating_avg": "4.5", "rating_count": 2,
         "reviews": [{"author": "Ann", "comment": "Fun", "rating": "4"}]})"});
-    studio.reviews = {{"Bob", "Old", 3}};
-    studio.reviews_scroll = 1;
-    studio.rating = 2;
-    studio.review_text = "typed";
+    studio.reviews.list = {{"Bob", "Old", 3}};
+    studio.reviews.scroll = 1;
+    studio.reviews.rating = 2;
+    studio.reviews.text = "typed";
     server::fetch_reviews(studio, game("a b"));
     EXPECT_EQ(studio.screen, StudioScreen::GameReviews);
     EXPECT_EQ(studio.status, "Loading reviews..");
-    EXPECT_TRUE(studio.reviews.empty() && studio.reviews_scroll == 0 && studio.review_text.empty());
-    EXPECT_EQ(studio.rating, 5);
+    EXPECT_TRUE(studio.reviews.list.empty() && studio.reviews.scroll == 0 && studio.reviews.text.empty());
+    EXPECT_EQ(studio.reviews.rating, 5);
 
     std::optional<ServerReply> reply;
     while (!reply && studio.server_request.pending()) reply = studio.server_request.poll();
@@ -62,15 +62,15 @@ TEST_F(Reviews, AreAskedForLaterWhenACallIsPending) {
     studio.server_request.start(std::move(receiver));
     server::fetch_reviews(studio, game("b"));
     EXPECT_EQ(studio.notice, server::BUSY);
-    EXPECT_TRUE(studio.reviews_refused);
+    EXPECT_TRUE(studio.reviews.refused);
     studio.server_request.clear();
 
-    studio.rating = 3;
-    studio.review_text = "typed";
+    studio.reviews.rating = 3;
+    studio.reviews.text = "typed";
     server::request_reviews(studio);
-    EXPECT_FALSE(studio.reviews_refused);
-    EXPECT_EQ(studio.rating, 3);
-    EXPECT_EQ(studio.review_text, "typed");
+    EXPECT_FALSE(studio.reviews.refused);
+    EXPECT_EQ(studio.reviews.rating, 3);
+    EXPECT_EQ(studio.reviews.text, "typed");
     EXPECT_TRUE(studio.server_request.pending());
     while (studio.server_request.pending()) studio.server_request.poll();
     EXPECT_EQ(fake_server().requests().size(), 1U);
@@ -80,7 +80,7 @@ TEST_F(Reviews, StayEmptyWithoutAServer) {
     studio.identity.server.clear();
     server::fetch_reviews(studio, game("b"));
     EXPECT_EQ(studio.screen, StudioScreen::GameReviews);
-    EXPECT_TRUE(studio.status.empty() && studio.notice.empty() && !studio.reviews_refused);
+    EXPECT_TRUE(studio.status.empty() && studio.notice.empty() && !studio.reviews.refused);
     EXPECT_FALSE(studio.server_request.pending());
 }
 

@@ -100,14 +100,14 @@ TEST_F(EditorScreen, StatusTellsWhereTheCreationIsSaved) {
     const Canvas local = drawn();
     state.unsynced = true;
     EXPECT_TRUE(drawn() == local); // without an account there is no cloud
-    studio.cloud_upload.emplace().id = "another";
+    studio.drafts.upload.emplace().id = "another";
     EXPECT_TRUE(drawn() == local);
-    studio.cloud_upload->id = "c1";
+    studio.drafts.upload->id = "c1";
     const Canvas uploading = drawn();
     EXPECT_FALSE(uploading == local);
     studio.identity.user_id = "u1";
     EXPECT_TRUE(drawn() == uploading);
-    studio.cloud_upload.reset();
+    studio.drafts.upload.reset();
     const Canvas waiting = drawn();
     state.unsynced = false;
     EXPECT_FALSE(drawn() == waiting);

@@ -60,24 +60,24 @@ TEST_F(StudioFrame, DimsWhatIsBehindIt) {
 TEST_F(StudioFrame, TitlesSayWhatIsTyped) {
     studio.screen = StudioScreen::SignIn;
     EXPECT_TRUE(shows_title("SIGN IN"));
-    studio.sign_up = true;
+    studio.form.sign_up = true;
     EXPECT_TRUE(shows_title("SIGN UP"));
 
     studio.screen = keyboard_screen(TextField::Review);
     EXPECT_TRUE(shows_title("WRITE A REVIEW"));
 
     studio.screen = keyboard_screen(TextField::Idea);
-    studio.engine_choice = 2;
+    studio.wizard.engine = 2;
     EXPECT_TRUE(shows_title("NEW GAME · GALDRIN"));
-    studio.creation_kind = CreationKind::Zumlet;
+    studio.idea.kind = CreationKind::Zumlet;
     EXPECT_TRUE(shows_title("NEW ZUMLET · GALDRIN"));
-    studio.creation_kind = CreationKind::Theme;
+    studio.idea.kind = CreationKind::Theme;
     EXPECT_TRUE(shows_title("NEW THEME"));
     studio.zumlet_dir = "/nowhere";
     EXPECT_TRUE(shows_title("NEW ZUMLET"));
-    studio.change_target = CreationEntry{"My first game", "", "{}", std::nullopt};
+    studio.idea.change_target = CreationEntry{"My first game", "", "{}", std::nullopt};
     EXPECT_TRUE(shows_title("CHANGE · MY FIRST GAME"));
-    studio.change_is_remix = true;
+    studio.idea.is_remix = true;
     EXPECT_TRUE(shows_title("REMIX · MY FIRST GAME"));
 }
 
@@ -102,9 +102,9 @@ TEST_F(StudioFrame, TellsWhatIsBeingMade) {
         });
     };
     EXPECT_FALSE(is_busy());
-    studio.jobs.emplace_back().status = "done";
+    studio.jobs.list.emplace_back().status = "done";
     EXPECT_FALSE(is_busy());
-    studio.jobs.emplace_back().status = "running";
+    studio.jobs.list.emplace_back().status = "running";
     EXPECT_TRUE(is_busy());
     studio.screen = StudioScreen::Working;
     EXPECT_FALSE(is_busy());

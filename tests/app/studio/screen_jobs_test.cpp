@@ -14,13 +14,13 @@ struct StudioJobs : CreatorFixture {
     // A plan of parts of two credits each, none of them chosen. It costs half a credit itself.
     void plan(size_t count) {
         studio.screen = StudioScreen::BigIdea;
-        studio.plan_parts.clear();
-        BigIdea& idea = studio.big_idea.emplace();
+        studio.big_idea.parts.clear();
+        BigIdea& idea = studio.big_idea.offer.emplace();
         idea.plan.plan_credits = 0.5F;
         for (size_t i = 1; i <= count; ++i) {
             idea.plan.parts.push_back(
                 {.title = text::format("Part {}", i), .ask = text::format("Make {}", i), .credits = 2});
-            studio.plan_parts.push_back({.number = static_cast<uint32_t>(i), .chosen = false});
+            studio.big_idea.parts.push_back({.number = static_cast<uint32_t>(i), .chosen = false});
         }
     }
     void press(Button button) {
@@ -30,7 +30,7 @@ struct StudioJobs : CreatorFixture {
     }
     std::string part_order() const {
         std::string order;
-        for (const PlanChoice& choice : studio.plan_parts) text::append(order, "{} ", choice.number);
+        for (const PlanChoice& choice : studio.big_idea.parts) text::append(order, "{} ", choice.number);
         return order;
     }
 };
@@ -73,31 +73,31 @@ TEST_F(StudioJobs, CreatingNeedsAServerAnAccountAndCredits) {
 }
 
 TEST_F(StudioJobs, OnlyOneThingCooksAtATime) {
-    for (const std::string_view status : {"plan", "Queued", "done"}) studio.jobs.emplace_back().status = status;
+    for (const std::string_view status : {"plan", "Queued", "done"}) studio.jobs.list.emplace_back().status = status;
     EXPECT_FALSE(studio::refuse_if_cooking(studio, synth));
-    studio.theme_request.start(make_channel<Result<PaintedTheme>>().second);
+    studio.work.theme_request.start(make_channel<Result<PaintedTheme>>().second);
     EXPECT_TRUE(studio::refuse_if_cooking(studio, synth));
-    studio.theme_request.clear();
-    studio.jobs.emplace_back().status = "queued";
+    studio.work.theme_request.clear();
+    studio.jobs.list.emplace_back().status = "queued";
     EXPECT_TRUE(studio::refuse_if_cooking(studio, synth));
 }
 
 TEST_F(StudioJobs, ChosenPartsMustBeAffordable) {
     plan(3);
-    studio.big_idea->plan.parts[2].size = "XL";
+    studio.big_idea.offer->plan.parts[2].size = "XL";
     studio::make_big_idea_parts(studio, synth);
     EXPECT_EQ(studio.notice, "Pick at least one part (A)");
 
     studio.ai_config.credits = 2.4F;
-    studio.plan_parts[1].chosen = studio.plan_parts[2].chosen = true;
+    studio.big_idea.parts[1].chosen = studio.big_idea.parts[2].chosen = true;
     studio::make_big_idea_parts(studio, synth); // the size comes before the price
     EXPECT_EQ(studio.notice, "A chosen part is too big for one go: rework it (X)");
-    studio.plan_parts[2].number = 9; // names no part
+    studio.big_idea.parts[2].number = 9; // names no part
     studio.notice.clear();
     studio::make_big_idea_parts(studio, synth);
     EXPECT_EQ(studio.notice, "A chosen part is too big for one go: rework it (X)");
 
-    studio.plan_parts[2].chosen = false;
+    studio.big_idea.parts[2].chosen = false;
     studio::make_big_idea_parts(studio, synth);
     EXPECT_EQ(studio.notice, "These parts need about 2.5 credits and you have 2.4. Pick fewer or top up");
     EXPECT_EQ(studio.screen, StudioScreen::BigIdea);
@@ -105,15 +105,15 @@ TEST_F(StudioJobs, ChosenPartsMustBeAffordable) {
     studio.ai_config.credits = 2.5F;
     studio::make_big_idea_parts(studio, synth);
     EXPECT_EQ(studio.screen, StudioScreen::Working);
-    EXPECT_EQ(studio.working_title, "Part 2");
-    EXPECT_FALSE(studio.big_idea);
-    EXPECT_EQ(studio.creation_request.poll().value().error(), CREATE_ELSEWHERE);
+    EXPECT_EQ(studio.work.title, "Part 2");
+    EXPECT_FALSE(studio.big_idea.offer);
+    EXPECT_EQ(studio.work.request.poll().value().error(), CREATE_ELSEWHERE);
 
     plan(3);
     studio.ai_config.credits = 5;
-    studio.plan_parts[0].chosen = studio.plan_parts[2].chosen = true;
+    studio.big_idea.parts[0].chosen = studio.big_idea.parts[2].chosen = true;
     studio::make_big_idea_parts(studio, synth);
-    EXPECT_EQ(studio.working_title, "2 parts, starting with: Part 1");
+    EXPECT_EQ(studio.work.title, "2 parts, starting with: Part 1");
 }
 
 TEST_F(StudioJobs, PartsChangePlaces) {
@@ -123,9 +123,9 @@ TEST_F(StudioJobs, PartsChangePlaces) {
     press(&HeldButtons::right);
     EXPECT_EQ(part_order(), "2 1 3 ");
     press(&HeldButtons::a);
-    EXPECT_TRUE(studio.plan_parts[1].chosen);
+    EXPECT_TRUE(studio.big_idea.parts[1].chosen);
     press(&HeldButtons::x);
-    EXPECT_EQ(studio.edit_text, "Make 1");
+    EXPECT_EQ(studio.keyboard.edit_text, "Make 1");
     EXPECT_EQ(studio.screen, keyboard_screen(TextField::ReworkPart));
 
     press(&HeldButtons::down);
@@ -134,18 +134,18 @@ TEST_F(StudioJobs, PartsChangePlaces) {
     press(&HeldButtons::down);
     for (const Button button : {&HeldButtons::left, &HeldButtons::right, &HeldButtons::x}) press(button);
     EXPECT_EQ(part_order(), "2 1 3 ");
-    EXPECT_EQ(studio.part_cursor, 3U);
+    EXPECT_EQ(studio.big_idea.cursor, 3U);
 
-    studio.plan_check_request.start(make_channel<PlanCheckReply>().second);
+    studio.big_idea.check_request.start(make_channel<PlanCheckReply>().second);
     press(&HeldButtons::up);
-    EXPECT_EQ(studio.part_cursor, 3U);
+    EXPECT_EQ(studio.big_idea.cursor, 3U);
 }
 
 TEST_F(StudioJobs, APlanWithoutPartsHasOnlyTheLastRow) {
     plan(0);
     for (const Button button : {&HeldButtons::up, &HeldButtons::left, &HeldButtons::right, &HeldButtons::a}) {
         press(button);
-        EXPECT_EQ(studio.part_cursor, 0U);
+        EXPECT_EQ(studio.big_idea.cursor, 0U);
     }
     EXPECT_EQ(studio.notice, "Pick at least one part (A)");
 }
@@ -153,7 +153,7 @@ TEST_F(StudioJobs, APlanWithoutPartsHasOnlyTheLastRow) {
 TEST_F(StudioJobs, ALongPlanScrolls) {
     plan(8);
     for (const uint32_t cursor : {7U, 8U}) {
-        studio.part_cursor = cursor;
+        studio.big_idea.cursor = cursor;
         Canvas canvas;
         studio.draw(canvas);
         EXPECT_TRUE(shows(canvas, 27, 61, "[ ] 3. Part 3", ui::INK));

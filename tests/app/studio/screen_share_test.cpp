@@ -17,12 +17,12 @@ struct ShareScreen : CreatorFixture {
     }
 
     void open_post(std::string_view play_code) {
-        studio.share_post.emplace();
+        studio.sharing.post.emplace();
         post().title = "T";
         post().play_code = play_code;
         post().frames.resize(SHARE_MOMENTS.size());
     }
-    SharePost& post() { return *studio.share_post; }
+    SharePost& post() { return *studio.sharing.post; }
     void press(Button button) {
         Buttons buttons;
         buttons.held.*button = true;
@@ -47,14 +47,14 @@ TEST_F(ShareScreen, DirectionsChangeTheChoices) {
     press(&HeldButtons::down);
     press(&HeldButtons::right);
     EXPECT_EQ(post().choices, (ShareChoices{.style = 1, .logo = 4}));
-    EXPECT_EQ(studio.share_choices, post().choices);
+    EXPECT_EQ(studio.sharing.choices, post().choices);
     EXPECT_EQ(synth.tones.size(), 3U); // none for L1
 }
 
 TEST_F(ShareScreen, CountsAPostOnce) {
     press(&HeldButtons::a);
     press(&HeldButtons::start);
-    EXPECT_EQ(studio.exported_files.size(), 2U);
+    EXPECT_EQ(studio.outbox.files.size(), 2U);
     EXPECT_TRUE(post().outbox.empty());
     EXPECT_EQ(sent(1)[0].url, "https://share.example/v1/carts/ab/shared");
 
@@ -68,20 +68,20 @@ TEST_F(ShareScreen, AFailedShareDoesNotCount) {
     press(&HeldButtons::x);
     press(&HeldButtons::y);
     EXPECT_FALSE(post().share_reported);
-    EXPECT_TRUE(synth.tones.empty() && studio.share_requests.empty() && studio.exported_files.empty());
+    EXPECT_TRUE(synth.tones.empty() && studio.outbox.share_requests.empty() && studio.outbox.files.empty());
     EXPECT_NE(post().notice, "");
 }
 
 TEST_F(ShareScreen, ClosingTakesWhatIsLeftAndNamesTheLink) {
     post().text_shares = {{"text", "link"}};
     post().open_url = "https://new.example";
-    studio.open_url = "https://old.example";
+    studio.sharing.open_url = "https://old.example";
     press(&HeldButtons::b);
-    EXPECT_FALSE(studio.share_post);
+    EXPECT_FALSE(studio.sharing.post);
     EXPECT_EQ(studio.screen, StudioScreen::Creations);
     EXPECT_EQ(studio.notice, text::format("\"T\" is shared · {}", share_post::play_link("ab")));
-    EXPECT_EQ(studio.shared_links.size(), 1U);
-    EXPECT_EQ(studio.open_url, "https://new.example");
+    EXPECT_EQ(studio.outbox.links.size(), 1U);
+    EXPECT_EQ(studio.sharing.open_url, "https://new.example");
 
     open_post("cd");
     post().shared = false;
@@ -90,7 +90,7 @@ TEST_F(ShareScreen, ClosingTakesWhatIsLeftAndNamesTheLink) {
 }
 
 TEST_F(ShareScreen, WithoutAPostItClosesAtOnce) {
-    studio.share_post.reset();
+    studio.sharing.post.reset();
     studio.notice = "old";
     press(&HeldButtons::a);
     EXPECT_EQ(studio.screen, StudioScreen::Creations);

@@ -33,7 +33,7 @@ TEST_F(ShareGame, UploadsANewGameWithItsPicture) {
                                  "id": "a", "goal": {"kind": "script"}, "script": "function update(dt) end"})";
     server::share_game(studio, cart);
     EXPECT_EQ(studio.status, "Sharing..");
-    EXPECT_EQ(studio.pending_share_text, cart);
+    EXPECT_EQ(studio.sharing.uploaded_cart, cart);
     const ServerReply reply = answer();
     EXPECT_EQ(std::get<reply::Shared>(reply).id, "abc");
     EXPECT_EQ(std::get<reply::Shared>(reply).title, "X");
@@ -53,20 +53,20 @@ TEST_F(ShareGame, UploadsAGameThatCannotBeDrawn) {
 
 TEST_F(ShareGame, OpensThePostOfASharedGame) {
     constexpr std::string_view REST = R"("id": "a", "goal": {"kind": "script"}, "script": "function update(dt) end"})";
-    studio.share_choices.look = 2;
+    studio.sharing.choices.look = 2;
     server::share_game(studio, R"({"SHARE_id": "xyz", "author": "Bob", )" + std::string(REST));
-    ASSERT_TRUE(studio.share_post);
-    EXPECT_EQ(studio.share_post->title, "Keplow game");
-    EXPECT_EQ(studio.share_post->author, "Bob");
-    EXPECT_EQ(studio.share_post->play_code, "xyz");
-    EXPECT_EQ(studio.share_post->choices, studio.share_choices);
-    EXPECT_FALSE(studio.share_post->shared);
+    ASSERT_TRUE(studio.sharing.post);
+    EXPECT_EQ(studio.sharing.post->title, "Keplow game");
+    EXPECT_EQ(studio.sharing.post->author, "Bob");
+    EXPECT_EQ(studio.sharing.post->play_code, "xyz");
+    EXPECT_EQ(studio.sharing.post->choices, studio.sharing.choices);
+    EXPECT_FALSE(studio.sharing.post->shared);
     EXPECT_EQ(studio.screen, StudioScreen::SharePost);
     EXPECT_EQ(studio.post_return_screen, StudioScreen::Creations);
     EXPECT_EQ(studio.notice, "");
 
     server::share_game(studio, R"({"share_id": "xyz", "title": "", )" + std::string(REST));
-    EXPECT_EQ(studio.share_post->title, "");
+    EXPECT_EQ(studio.sharing.post->title, "");
     EXPECT_EQ(studio.post_return_screen, StudioScreen::Creations);
     EXPECT_TRUE(fake_server().requests().empty());
 }
@@ -74,18 +74,18 @@ TEST_F(ShareGame, OpensThePostOfASharedGame) {
 TEST_F(ShareGame, SaysWhyThereIsNoPost) {
     server::share_game(studio, R"({"share_id": "xyz", "modules": 5})");
     EXPECT_TRUE(studio.notice.starts_with("Couldn't build share card: ")) << studio.notice;
-    EXPECT_FALSE(studio.share_post);
+    EXPECT_FALSE(studio.sharing.post);
     EXPECT_EQ(studio.screen, StudioScreen::Creations);
 }
 
 TEST_F(ShareGame, AsksAStrangerForANickname) {
     studio.identity.secret.clear();
     studio.identity.email = "a@b.c";
-    studio.register_nickname = "Bob";
+    studio.sharing.nickname = "Bob";
     server::share_game(studio, "{}");
-    EXPECT_EQ(studio.share_after_register, "{}");
+    EXPECT_EQ(studio.sharing.unnamed_cart, "{}");
     EXPECT_EQ(studio.screen, keyboard_screen(TextField::RegisterNickname));
-    EXPECT_TRUE(studio.register_nickname.empty() && studio.notice.empty());
+    EXPECT_TRUE(studio.sharing.nickname.empty() && studio.notice.empty());
     EXPECT_FALSE(studio.server_request.pending());
 }
 

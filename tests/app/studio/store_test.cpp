@@ -8,7 +8,7 @@ namespace {
 
 struct CreationStore : CreatorFixture {
     void finish(CreationKind kind, std::string_view json) {
-        studio.creation_kind = kind;
+        studio.idea.kind = kind;
         studio.screen = StudioScreen::Working;
         studio::apply_job_result(studio, std::string(json), synth);
     }
@@ -32,8 +32,8 @@ TEST_F(CreationStore, GivesGamesWithTheSameTitleNumbers) {
 TEST_F(CreationStore, ReplacesTheGameThatWasChanged) {
     const std::string before = R"({"title":"Mine"})";
     put("My Game.json", before);
-    studio.change_target = CreationEntry{"Mine", "", before, "My Game"};
-    studio.trace_id = "t_new";
+    studio.idea.change_target = CreationEntry{"Mine", "", before, "My Game"};
+    studio.idea.trace_id = "t_new";
     finish(CreationKind::Game, "not a cart");
     EXPECT_EQ(studio.screen, StudioScreen::Failed);
     EXPECT_EQ(content("My Game.json"), before);
@@ -46,22 +46,22 @@ TEST_F(CreationStore, ReplacesTheGameThatWasChanged) {
     EXPECT_EQ(studio.notice, "Updated carts/My Game.json · old version in carts/.history");
     EXPECT_EQ(content("My Game.json"), R"({"title":"Better","trace_id":"t_new"})");
     EXPECT_EQ(content(".history/My Game-1.json"), before);
-    EXPECT_EQ(studio.last_saved, "Better");
-    ASSERT_TRUE(studio.pending_exit && studio.pending_exit->cart);
-    EXPECT_EQ(studio.pending_exit->kind, StudioExit::Kind::PlayCart);
-    EXPECT_EQ(studio.pending_exit->cart->id, "My Game");
+    EXPECT_EQ(studio.work.saved_title, "Better");
+    ASSERT_TRUE(studio.work.pending_exit && studio.work.pending_exit->cart);
+    EXPECT_EQ(studio.work.pending_exit->kind, StudioExit::Kind::PlayCart);
+    EXPECT_EQ(studio.work.pending_exit->cart->id, "My Game");
     EXPECT_EQ(synth.tones.size(), 3U);
 }
 
 TEST_F(CreationStore, KeepsTheOriginOfARemix) {
-    studio.change_target = CreationEntry{"Theirs", "", R"({"title":"Theirs","share_id":"abcd"})", "shared-abcd"};
-    studio.change_is_remix = true;
+    studio.idea.change_target = CreationEntry{"Theirs", "", R"({"title":"Theirs","share_id":"abcd"})", "shared-abcd"};
+    studio.idea.is_remix = true;
     finish(CreationKind::Game, R"({"title":"Mine now"})");
     EXPECT_EQ(studio.screen, StudioScreen::Done) << studio.notice;
     EXPECT_EQ(content("shared-abcd.json"), "(none)");
-    ASSERT_TRUE(studio.finished && studio.finished->id);
-    EXPECT_TRUE(studio.finished->id->starts_with("ai-"));
-    EXPECT_TRUE(studio.finished->json.contains("abcd")) << studio.finished->json;
+    ASSERT_TRUE(studio.work.finished && studio.work.finished->id);
+    EXPECT_TRUE(studio.work.finished->id->starts_with("ai-"));
+    EXPECT_TRUE(studio.work.finished->json.contains("abcd")) << studio.work.finished->json;
 }
 
 TEST_F(CreationStore, PutsZumletsIntoTheirFolder) {
@@ -74,9 +74,9 @@ TEST_F(CreationStore, PutsZumletsIntoTheirFolder) {
     finish(CreationKind::Zumlet, zumlet);
     EXPECT_EQ(studio.notice, "Saved to Zumlets. Press A to see it.");
     EXPECT_EQ(file::read(studio.zumlet_dir / "rain-1.json"), zumlet);
-    ASSERT_TRUE(studio.pending_exit);
-    EXPECT_EQ(studio.pending_exit->id, "rain-1");
-    EXPECT_TRUE(studio.pending_exit->open);
+    ASSERT_TRUE(studio.work.pending_exit);
+    EXPECT_EQ(studio.work.pending_exit->id, "rain-1");
+    EXPECT_TRUE(studio.work.pending_exit->open);
 }
 
 TEST_F(CreationStore, KeepsZumletsOfTheSameTitleApart) {
@@ -93,5 +93,5 @@ TEST_F(CreationStore, SaysWhyAThemeCannotBePainted) {
     finish(CreationKind::Theme, R"({"type":"game"})");
     EXPECT_EQ(studio.screen, StudioScreen::Failed);
     EXPECT_EQ(studio.notice, "expected a theme cartridge, got type 'game'");
-    EXPECT_FALSE(studio.theme_request.pending());
+    EXPECT_FALSE(studio.work.theme_request.pending());
 }

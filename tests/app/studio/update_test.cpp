@@ -72,13 +72,13 @@ TEST_F(StudioUpdate, EntersOnTheScreenThatThePlatformHas) {
 
 TEST_F(StudioUpdate, PairCodeRunsOutOnce) {
     studio.screen = StudioScreen::PairHandheld;
-    studio.pair_code = "123456";
-    studio.pair_code_left = 10;
-    studio.devices_poll_in = 1000;
+    studio.pairing.code = "123456";
+    studio.pairing.code_left = 10;
+    studio.pairing.poll_in = 1000;
     for (int frame = 0; frame < 198; ++frame) update();
-    EXPECT_EQ(studio.pair_code, "123456");
+    EXPECT_EQ(studio.pairing.code, "123456");
     for (int frame = 0; frame < 4; ++frame) update();
-    EXPECT_EQ(studio.pair_code, "");
+    EXPECT_EQ(studio.pairing.code, "");
     EXPECT_EQ(studio.notice, "The code ran out · A for a new one");
     studio.notice.clear();
     update();
@@ -88,13 +88,13 @@ TEST_F(StudioUpdate, PairCodeRunsOutOnce) {
 TEST_F(StudioUpdate, LooksForPairedDevicesWhileTheirScreenIsShown) {
     studio.screen = StudioScreen::PairHandheld;
     EXPECT_TRUE(asks());
-    EXPECT_EQ(studio.devices_poll_in, 30);
+    EXPECT_EQ(studio.pairing.poll_in, 30);
     EXPECT_FALSE(asks());
 
-    studio.pair_code = "123456";
-    studio.pair_code_left = 600;
+    studio.pairing.code = "123456";
+    studio.pairing.code_left = 600;
     EXPECT_TRUE(asks(30));
-    EXPECT_EQ(studio.devices_poll_in, 4);
+    EXPECT_EQ(studio.pairing.poll_in, 4);
 
     // It waits for a pending call without a word.
     make_busy();
@@ -109,23 +109,23 @@ TEST_F(StudioUpdate, LooksForPairedDevicesWhileTheirScreenIsShown) {
 
 TEST_F(StudioUpdate, MakesUpForARefusedLibraryPage) {
     studio.screen = StudioScreen::OnlineLibrary;
-    studio.library_answered = true;
+    studio.library.answered = true;
     EXPECT_FALSE(asks());
 
     make_busy();
     studio::open_online_library(studio);
     EXPECT_EQ(studio.notice, server::BUSY);
-    EXPECT_TRUE(studio.library_refused);
+    EXPECT_TRUE(studio.library.refused);
     EXPECT_TRUE(asks());
     EXPECT_EQ(studio.notice, "");
     EXPECT_FALSE(asks());
 }
 
 TEST_F(StudioUpdate, SendsAPairingCodeThatHadToWait) {
-    studio.library_answered = true; // and isn't asked for
+    studio.library.answered = true;                                           // and isn't asked for
     for (const Button then : {Button{}, &HeldButtons::up, &HeldButtons::b}) { // the code is another, or given up
         studio.screen = StudioScreen::PairThisHandheld;
-        studio.claimed_code.reset();
+        studio.code_entry.claimed.reset();
         make_busy();
         press(&HeldButtons::start);
         EXPECT_EQ(studio.notice, server::BUSY);
@@ -136,7 +136,7 @@ TEST_F(StudioUpdate, SendsAPairingCodeThatHadToWait) {
 }
 
 TEST_F(StudioUpdate, SendsAPairingCodeOnceForTwoPressesUnlessItWasCorrected) {
-    studio.library_answered = true;
+    studio.library.answered = true;
     for (const auto& [corrected, leaves] : {std::pair(false, false), std::pair(true, false), std::pair(true, true)}) {
         const bool sent_again = asks_in([&] {
             studio.screen = StudioScreen::PairThisHandheld;
@@ -155,7 +155,7 @@ TEST_F(StudioUpdate, SendsAPairingCodeOnceForTwoPressesUnlessItWasCorrected) {
 
 TEST_F(StudioUpdate, SaysWhenAnythingElseCanBeTriedAgain) {
     studio.screen = StudioScreen::GameReviews;
-    studio.reviewed_game.emplace();
+    studio.reviews.game.emplace();
     make_busy();
     press(&HeldButtons::y);
     EXPECT_EQ(studio.notice, server::BUSY);
@@ -182,7 +182,7 @@ TEST_F(StudioUpdate, ShowsTheLibraryWhenASharedGameDoesNotCome) {
 TEST_F(StudioUpdate, LeavingGivesUpADownloadAlone) {
     studio.screen = StudioScreen::OnlineLibrary;
     // Without a picture on the server, for that would run curl: the script that another test has put in its place.
-    studio.library.emplace_back().id = "g1";
+    studio.library.entries.emplace_back().id = "g1";
     make_busy(); // with a call whose answer counts
     EXPECT_EQ(press(&HeldButtons::b).kind, StudioExit::Kind::Leave);
     EXPECT_TRUE(studio.server_request.pending());
@@ -198,7 +198,7 @@ TEST_F(StudioUpdate, LeavingGivesUpADownloadAlone) {
 
 TEST_F(StudioUpdate, ForgetsAQuestionThatIsOutOfSight) {
     studio.screen = StudioScreen::OnlineLibrary;
-    studio.library_answered = true;
+    studio.library.answered = true;
     update();
     studio.report_target = "ab12";
     update();
@@ -210,16 +210,16 @@ TEST_F(StudioUpdate, ForgetsAQuestionThatIsOutOfSight) {
 
 TEST_F(StudioUpdate, MakesUpForRefusedReviews) {
     studio.screen = StudioScreen::GameReviews;
-    studio.reviewed_game.emplace().id = "abcd";
-    studio.rating = 2;
-    studio.review_text = "Typed already";
+    studio.reviews.game.emplace().id = "abcd";
+    studio.reviews.rating = 2;
+    studio.reviews.text = "Typed already";
     EXPECT_FALSE(asks());
-    studio.reviews_refused = true;
+    studio.reviews.refused = true;
     studio.notice = server::BUSY;
     EXPECT_TRUE(asks());
     EXPECT_EQ(studio.notice, "");
-    EXPECT_EQ(studio.rating, 2);
-    EXPECT_EQ(studio.review_text, "Typed already");
+    EXPECT_EQ(studio.reviews.rating, 2);
+    EXPECT_EQ(studio.reviews.text, "Typed already");
 }
 
 TEST_F(StudioUpdate, AsksForTheBalanceWhenItsScreensAreEntered) {
@@ -233,8 +233,8 @@ TEST_F(StudioUpdate, AsksForTheBalanceWhenItsScreensAreEntered) {
 
 TEST_F(StudioUpdate, AsksForTheBalanceAfterACheckout) {
     studio.screen = studio.previous_screen = StudioScreen::CreditShop;
-    studio.me_refreshes_left = 2;
-    studio.me_refresh_in = 5;
+    studio.shop.refreshes_left = 2;
+    studio.shop.refresh_in = 5;
     EXPECT_FALSE(asks(4));
     make_busy();
     update(4); // does not count
