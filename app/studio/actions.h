@@ -42,17 +42,17 @@ void save_ai_config(const StudioState& studio); // with the balance
 // --- Lists (lists.cpp) ---
 
 // Moves the Online Library's window to its cursor.
-void follow_library_selection(StudioState& studio);
+void follow_library_selection(OnlineLibrary& library);
 // The entries that its view shows now.
-std::span<const CartSummary> shown_library_entries(const StudioState& studio);
-CartSummary* find_library_entry(StudioState& studio, std::string_view id);
+std::span<const CartSummary> shown_library_entries(const OnlineLibrary& library);
+CartSummary* find_library_entry(OnlineLibrary& library, std::string_view id);
 
 // --- Making ---
 
 void toggle_genre(std::vector<uint32_t>& genres, uint32_t genre); // input_create.cpp
 // screen_big_idea.cpp
 // The part of the big idea that a row of its list stands for; null on the row behind them.
-const PlanPart* plan_part(const StudioState& studio, size_t row);
+const PlanPart* plan_part(const BigIdeaScreen& big_idea, size_t row);
 // Makes the chosen parts of the big idea.
 void make_big_idea_parts(StudioState& studio, Synth& synth);
 

@@ -97,16 +97,16 @@ StudioExit leave_code_entry(StudioState& studio) {
 }
 
 void enter_code(StudioState& studio, const StudioInput& input) {
-    const auto digits = static_cast<uint32_t>(studio.code_entry.digits.size());
-    uint32_t& cursor = studio.code_entry.cursor;
+    CodeEntry& entry = studio.code_entry;
+    const auto digits = static_cast<uint32_t>(entry.digits.size());
+    uint32_t& cursor = entry.cursor;
     if (input.pressed(&HeldButtons::left)) cursor = (cursor + digits - 1) % digits;
     if (input.pressed(&HeldButtons::right)) cursor = (cursor + 1) % digits;
-    uint8_t& digit = studio.code_entry.digits[cursor];
+    uint8_t& digit = entry.digits[cursor];
     const uint8_t old_digit = digit;
     if (input.pressed(&HeldButtons::up)) digit = static_cast<uint8_t>((digit + 1) % 10);
     if (input.pressed(&HeldButtons::down)) digit = static_cast<uint8_t>((digit + 9) % 10);
-    if (digit != old_digit && std::exchange(studio.code_entry.refused, false))
-        studio.notice.clear(); // the player goes on
+    if (digit != old_digit && std::exchange(entry.refused, false)) studio.notice.clear(); // the player goes on
 
     const bool next = input.pressed(&HeldButtons::a);
     if (input.pressed(&HeldButtons::start) || (next && cursor + 1 == digits)) {
@@ -149,7 +149,7 @@ StudioExit input_account(StudioState& studio, const StudioInput& input) {
 }
 
 StudioExit input_sign_in(StudioState& studio, const StudioInput& input) {
-    move_cursor(studio.selection, sign_in_rows(studio).size(), input);
+    move_cursor(studio.selection, sign_in_rows(studio.form).size(), input);
     if (input.pressed(&HeldButtons::b)) {
         show_account(studio);
         studio.notice.clear();

@@ -95,17 +95,17 @@ StudioExit input_home(StudioState& studio, const StudioInput& input) {
 namespace {
 
 // False on a row without a value to step through.
-bool step_choice(StudioState& studio, WizardRow row, int step) {
+bool step_choice(WizardState& wizard, WizardRow row, int step) {
     const auto change = [step](uint32_t& value, const auto& table) {
         value = stepped(value, step, static_cast<uint32_t>(table.size()));
         return true;
     };
     switch (row) {
-    case WizardRow::Engine: return change(studio.wizard.engine, ENGINE_CHOICES);
-    case WizardRow::Setting: return change(studio.wizard.setting, SETTINGS);
-    case WizardRow::Pacing: return change(studio.wizard.pacing, PACINGS);
-    case WizardRow::Mood: return change(studio.wizard.setting, MOODS);
-    case WizardRow::Camera: return change(studio.wizard.pacing, CAMERAS);
+    case WizardRow::Engine: return change(wizard.engine, ENGINE_CHOICES);
+    case WizardRow::Setting: return change(wizard.setting, SETTINGS);
+    case WizardRow::Pacing: return change(wizard.pacing, PACINGS);
+    case WizardRow::Mood: return change(wizard.setting, MOODS);
+    case WizardRow::Camera: return change(wizard.pacing, CAMERAS);
     default: return false;
     }
 }
@@ -119,16 +119,17 @@ void choose_wizard_row(StudioState& studio, WizardRow row, const StudioInput& in
         fit_cursor(studio.wizard.genre_cursor, GENRES.size());
         studio.notice.clear();
     } else {
-        step_choice(studio, row, 1);
+        step_choice(studio.wizard, row, 1);
     }
     play_move(input);
 }
 
 void clear_optional_fields(StudioState& studio) {
-    studio.wizard.setting = 0;
-    studio.wizard.pacing = 0;
-    studio.wizard.inspired_by.clear();
-    studio.wizard.genres.clear();
+    WizardState& wizard = studio.wizard;
+    wizard.setting = 0;
+    wizard.pacing = 0;
+    wizard.inspired_by.clear();
+    wizard.genres.clear();
     studio.notice = "Optional fields cleared";
 }
 
@@ -145,7 +146,7 @@ StudioExit input_wizard(StudioState& studio, const StudioInput& input) {
     if (input.pressed(&HeldButtons::x)) clear_optional_fields(studio);
     const WizardRow row = rows[studio.selection];
     const int step = sideways(input);
-    if (step != 0 && step_choice(studio, row, step)) play_move(input);
+    if (step != 0 && step_choice(studio.wizard, row, step)) play_move(input);
     if (chosen(input)) choose_wizard_row(studio, row, input);
     return {};
 }
@@ -161,20 +162,21 @@ void toggle_genre(std::vector<uint32_t>& genres, uint32_t genre) {
 }
 
 StudioExit input_genres(StudioState& studio, const StudioInput& input) {
+    WizardState& wizard = studio.wizard;
     constexpr uint32_t COLUMNS = 3;
     constexpr uint32_t ROWS = GENRES.size() / COLUMNS;
-    fit_cursor(studio.wizard.genre_cursor, GENRES.size());
-    uint32_t row = studio.wizard.genre_cursor / COLUMNS;
+    fit_cursor(wizard.genre_cursor, GENRES.size());
+    uint32_t row = wizard.genre_cursor / COLUMNS;
     move_cursor(row, ROWS, input);
     const int step = sideways(input);
-    studio.wizard.genre_cursor = row * COLUMNS + stepped(studio.wizard.genre_cursor % COLUMNS, step, COLUMNS);
+    wizard.genre_cursor = row * COLUMNS + stepped(wizard.genre_cursor % COLUMNS, step, COLUMNS);
     if (step != 0) play_move(input);
 
     if (input.pressed(&HeldButtons::a)) {
-        toggle_genre(studio.wizard.genres, studio.wizard.genre_cursor);
+        toggle_genre(wizard.genres, wizard.genre_cursor);
         menu_sounds::play(input.synth, TOGGLE_TONE);
     } else if (input.pressed(&HeldButtons::x)) {
-        studio.wizard.genres.clear();
+        wizard.genres.clear();
         play_move(input);
     } else if (input.pressed(&HeldButtons::b) || input.pressed(&HeldButtons::start)) {
         studio.screen = StudioScreen::NewCreation;
@@ -258,17 +260,17 @@ StudioExit input_failed(StudioState& studio, const StudioInput& input) {
 namespace {
 
 // The part under the cursor changes places with its neighbour, and the cursor stays on it.
-void move_part(StudioState& studio, int step, const StudioInput& input) {
-    const uint32_t from = studio.big_idea.cursor;
+void move_part(BigIdeaScreen& big_idea, int step, const StudioInput& input) {
+    const uint32_t from = big_idea.cursor;
     const uint32_t to = from + static_cast<uint32_t>(step); // above the first it wraps far behind the last
-    if (std::max(from, to) >= studio.big_idea.parts.size()) return;
-    std::swap(studio.big_idea.parts[from], studio.big_idea.parts[to]);
-    studio.big_idea.cursor = to;
+    if (std::max(from, to) >= big_idea.parts.size()) return;
+    std::swap(big_idea.parts[from], big_idea.parts[to]);
+    big_idea.cursor = to;
     play_move(input);
 }
 
 void rework_part(StudioState& studio) {
-    const PlanPart* part = plan_part(studio, studio.big_idea.cursor);
+    const PlanPart* part = plan_part(studio.big_idea, studio.big_idea.cursor);
     studio.keyboard.edit_text = part ? part->ask : "";
     open_keyboard(studio, TextField::ReworkPart);
 }
@@ -276,18 +278,19 @@ void rework_part(StudioState& studio) {
 } // namespace
 
 StudioExit input_big_idea(StudioState& studio, const StudioInput& input) {
-    if (studio.big_idea.check_request.pending()) return {};
-    move_cursor(studio.big_idea.cursor, studio.big_idea.parts.size() + 1, input);
-    if (const int step = sideways(input); step != 0) move_part(studio, step, input);
+    BigIdeaScreen& big_idea = studio.big_idea;
+    if (big_idea.check_request.pending()) return {};
+    move_cursor(big_idea.cursor, big_idea.parts.size() + 1, input);
+    if (const int step = sideways(input); step != 0) move_part(big_idea, step, input);
 
-    const bool on_part = studio.big_idea.cursor < studio.big_idea.parts.size();
+    const bool on_part = big_idea.cursor < big_idea.parts.size();
     const bool a = input.pressed(&HeldButtons::a);
     if (input.pressed(&HeldButtons::b)) {
         server::cancel_plan(studio);
     } else if (input.pressed(&HeldButtons::start) || input.pressed(&HeldButtons::y) || (a && !on_part)) {
         make_big_idea_parts(studio, input.synth);
     } else if (a) {
-        bool& is_chosen = studio.big_idea.parts[studio.big_idea.cursor].chosen;
+        bool& is_chosen = big_idea.parts[big_idea.cursor].chosen;
         is_chosen = !is_chosen;
         play_move(input);
     } else if (input.pressed(&HeldButtons::x) && on_part) {

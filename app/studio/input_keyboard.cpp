@@ -9,25 +9,25 @@ namespace {
 constexpr uint32_t WIDE_ROW = KEY_ROWS.size();
 
 // Each wide key stands below half of the others.
-void move_to_row(StudioState& studio, uint32_t row) {
-    const bool was_wide = studio.keyboard.row == WIDE_ROW;
+void move_to_row(KeyboardState& keyboard, uint32_t row) {
+    const bool was_wide = keyboard.row == WIDE_ROW;
     const bool is_wide = row == WIDE_ROW;
-    studio.keyboard.row = row;
-    if (is_wide && !was_wide) studio.keyboard.col = studio.keyboard.col >= 5 ? 1 : 0;
-    if (was_wide && !is_wide) studio.keyboard.col = 5 * studio.keyboard.col + 2;
+    keyboard.row = row;
+    if (is_wide && !was_wide) keyboard.col = keyboard.col >= 5 ? 1 : 0;
+    if (was_wide && !is_wide) keyboard.col = 5 * keyboard.col + 2;
 }
 
-void move_key_cursor(StudioState& studio, const StudioInput& input) {
+void move_key_cursor(KeyboardState& keyboard, const StudioInput& input) {
     constexpr uint32_t ROWS = WIDE_ROW + 1;
-    const uint32_t columns = studio.keyboard.row == WIDE_ROW ? 2 : 10;
+    const uint32_t columns = keyboard.row == WIDE_ROW ? 2 : 10;
     if (input.pressed(&HeldButtons::up)) {
-        move_to_row(studio, (studio.keyboard.row + ROWS - 1) % ROWS);
+        move_to_row(keyboard, (keyboard.row + ROWS - 1) % ROWS);
     } else if (input.pressed(&HeldButtons::down)) {
-        move_to_row(studio, (studio.keyboard.row + 1) % ROWS);
+        move_to_row(keyboard, (keyboard.row + 1) % ROWS);
     } else if (input.pressed(&HeldButtons::left)) {
-        studio.keyboard.col = (studio.keyboard.col + columns - 1) % columns;
+        keyboard.col = (keyboard.col + columns - 1) % columns;
     } else if (input.pressed(&HeldButtons::right)) {
-        studio.keyboard.col = (studio.keyboard.col + 1) % columns;
+        keyboard.col = (keyboard.col + 1) % columns;
     }
 }
 
@@ -56,7 +56,7 @@ void move_caret(StudioState& studio, const StudioInput& input) {
 
 // All keys but Done.
 void press_key(StudioState& studio, TextField field, Synth& synth) {
-    if (const std::optional<char32_t> key = key_under_cursor(studio)) {
+    if (const std::optional<char32_t> key = key_under_cursor(studio.keyboard)) {
         keyboard_type(studio, *key);
         menu_sounds::play(synth, KEY_TONE);
     } else if (field == TextField::Idea) {
@@ -78,7 +78,7 @@ void input_beside_real_keys(StudioState& studio, TextField field, const StudioIn
 }
 
 void input_keys(StudioState& studio, TextField field, const StudioInput& input) {
-    move_key_cursor(studio, input);
+    move_key_cursor(studio.keyboard, input);
     if (input.pressed(&HeldButtons::b) && field_text(studio, field).empty()) return cancel_keyboard(studio, field);
     erase(studio, input);
     if (input.pressed(&HeldButtons::x)) keyboard_type(studio, U' ');

@@ -20,10 +20,10 @@ namespace {
 
 constexpr size_t MAX_PREVIEWS = 30;
 
-void receive_preview(StudioState& studio) {
-    std::optional<PreviewReply> reply = studio.library.preview_request.poll();
+void receive_preview(OnlineLibrary& library) {
+    std::optional<PreviewReply> reply = library.preview_request.poll();
     if (!reply) return;
-    std::vector<uint32_t>& picture = studio.library.previews[reply->id];
+    std::vector<uint32_t>& picture = library.previews[reply->id];
     picture.clear();
     if (reply->images) picture = std::move(reply->images->large);
 }
@@ -39,23 +39,24 @@ void start_preview(StudioState& studio, const CartSummary& entry) {
 
 // One picture at a time, for what is shown. The list shows none.
 void fetch_previews(StudioState& studio) {
-    receive_preview(studio);
-    if (studio.library.view == LibraryView::List) return;
-    const std::span<const CartSummary> shown = shown_library_entries(studio);
-    if (studio.library.previews.size() > MAX_PREVIEWS) {
-        std::erase_if(studio.library.previews, [&](const auto& preview) {
+    OnlineLibrary& library = studio.library;
+    receive_preview(library);
+    if (library.view == LibraryView::List) return;
+    const std::span<const CartSummary> shown = shown_library_entries(library);
+    if (library.previews.size() > MAX_PREVIEWS) {
+        std::erase_if(library.previews, [&](const auto& preview) {
             return std::ranges::find(shown, preview.first, &CartSummary::id) == shown.end();
         });
     }
-    if (studio.library.preview_request.pending()) return;
+    if (library.preview_request.pending()) return;
     const auto missing = std::ranges::find_if(
-        shown, [&](const CartSummary& entry) { return !studio.library.previews.contains(entry.id); });
+        shown, [&](const CartSummary& entry) { return !library.previews.contains(entry.id); });
     if (missing != shown.end()) start_preview(studio, *missing);
 }
 
 // --- Moving through the library ---
 
-uint32_t entry_count(const StudioState& studio) { return static_cast<uint32_t>(studio.library.entries.size()); }
+uint32_t entry_count(const OnlineLibrary& library) { return static_cast<uint32_t>(library.entries.size()); }
 
 // What the notice says or asks belongs to the list as it was.
 void fetch_page(StudioState& studio, uint32_t offset) {
@@ -66,20 +67,20 @@ void fetch_page(StudioState& studio, uint32_t offset) {
 
 void load_more(StudioState& studio) {
     constexpr uint32_t AHEAD = 6; // entries
-    if (studio.library.cursor + AHEAD < entry_count(studio)) return;
+    if (studio.library.cursor + AHEAD < entry_count(studio.library)) return;
     if (!studio.library.next || studio.server_request.pending()) return;
     fetch_page(studio, *studio.library.next);
 }
 
 void select_entry(StudioState& studio, uint32_t cursor, Synth& synth) {
     studio.library.cursor = cursor;
-    follow_library_selection(studio);
+    follow_library_selection(studio.library);
     studio.report_target.reset();
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
 
 void move_vertically(StudioState& studio, bool down, Synth& synth) {
-    const uint32_t count = entry_count(studio), cursor = studio.library.cursor;
+    const uint32_t count = entry_count(studio.library), cursor = studio.library.cursor;
     if (count == 0) return;
     if (studio.library.view != LibraryView::Grid) {
         select_entry(studio, stepped(cursor, down ? 1 : -1, count), synth);
@@ -97,7 +98,7 @@ void change_sort(StudioState& studio, bool forward, Synth& synth) {
 }
 
 void move_sideways(StudioState& studio, bool right, Synth& synth) {
-    const uint32_t count = entry_count(studio);
+    const uint32_t count = entry_count(studio.library);
     if (count == 0 || studio.library.view == LibraryView::List) return change_sort(studio, right, synth);
     select_entry(studio, stepped(studio.library.cursor, right ? 1 : -1, count), synth);
     load_more(studio);
@@ -105,7 +106,7 @@ void move_sideways(StudioState& studio, bool right, Synth& synth) {
 
 void change_view(StudioState& studio, Synth& synth) {
     studio.library.view = static_cast<LibraryView>(stepped(static_cast<uint32_t>(studio.library.view), 1, 3));
-    follow_library_selection(studio);
+    follow_library_selection(studio.library);
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
 
@@ -234,14 +235,14 @@ void share_link(StudioState& studio, const CartSummary& game, Synth& synth) {
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
 
-void change_rating(StudioState& studio, bool more, Synth& synth) {
-    studio.reviews.rating = static_cast<uint8_t>(1 + stepped(studio.reviews.rating - 1U, more ? 1 : -1, 5));
+void change_rating(GameReviews& reviews, bool more, Synth& synth) {
+    reviews.rating = static_cast<uint8_t>(1 + stepped(reviews.rating - 1U, more ? 1 : -1, 5));
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
 
-void scroll_reviews(StudioState& studio, bool down, Synth& synth) {
-    uint32_t& first = studio.reviews.scroll;
-    if (down && first + 1 < studio.reviews.list.size()) ++first;
+void scroll_reviews(GameReviews& reviews, bool down, Synth& synth) {
+    uint32_t& first = reviews.scroll;
+    if (down && first + 1 < reviews.list.size()) ++first;
     if (!down && first > 0) --first;
     menu_sounds::play(synth, menu_sounds::MOVE_UP);
 }
@@ -254,10 +255,10 @@ StudioExit input_reviews(StudioState& studio, const StudioInput& input) {
         studio.screen = StudioScreen::OnlineLibrary;
         return {};
     }
-    if (input.pressed(&HeldButtons::left)) change_rating(studio, false, input.synth);
-    if (input.pressed(&HeldButtons::right)) change_rating(studio, true, input.synth);
-    if (input.pressed(&HeldButtons::up)) scroll_reviews(studio, false, input.synth);
-    if (input.pressed(&HeldButtons::down)) scroll_reviews(studio, true, input.synth);
+    if (input.pressed(&HeldButtons::left)) change_rating(studio.reviews, false, input.synth);
+    if (input.pressed(&HeldButtons::right)) change_rating(studio.reviews, true, input.synth);
+    if (input.pressed(&HeldButtons::up)) scroll_reviews(studio.reviews, false, input.synth);
+    if (input.pressed(&HeldButtons::down)) scroll_reviews(studio.reviews, true, input.synth);
 
     if (!studio.reviews.game) return {};
     const CartSummary& game = *studio.reviews.game;

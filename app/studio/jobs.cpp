@@ -200,15 +200,16 @@ void poll_drafts(StudioState& studio) {
 } // namespace
 
 void poll_jobs(StudioState& studio) {
-    if (studio.jobs.request.pending()) {
-        if (std::optional<JobsReply> reply = studio.jobs.request.poll()) take_jobs(studio, std::move(*reply));
+    JobList& jobs = studio.jobs;
+    if (jobs.request.pending()) {
+        if (std::optional<JobsReply> reply = jobs.request.poll()) take_jobs(studio, std::move(*reply));
         return;
     }
-    if (studio.work.request.pending()) studio.jobs.last_poll = studio.clock;
+    if (studio.work.request.pending()) jobs.last_poll = studio.clock;
     poll_drafts(studio);
-    if (studio.clock - studio.jobs.last_poll > POLL_INTERVAL && syncs_creations(studio)) {
-        studio.jobs.last_poll = studio.clock;
-        studio.jobs.request.start(server::fetch_jobs(studio.identity));
+    if (studio.clock - jobs.last_poll > POLL_INTERVAL && syncs_creations(studio)) {
+        jobs.last_poll = studio.clock;
+        jobs.request.start(server::fetch_jobs(studio.identity));
     }
 }
 
@@ -245,11 +246,10 @@ void open_big_idea_plan(StudioState& studio, std::string job_id, JobPlan plan) {
 namespace {
 
 // A change of the player's own game goes on under the game's trace.
-std::string choose_trace_id(const StudioState& studio) {
+std::string choose_trace_id(const CreationIdea& idea) {
     constexpr size_t SHORTEST = 8;
-    if (studio.idea.change_target && !studio.idea.is_remix &&
-        !json_text::has_share_id(studio.idea.change_target->json)) {
-        const Result<JsonValue> cart = json::parse(studio.idea.change_target->json);
+    if (idea.change_target && !idea.is_remix && !json_text::has_share_id(idea.change_target->json)) {
+        const Result<JsonValue> cart = json::parse(idea.change_target->json);
         const std::string_view trace = cart ? json::get(*cart, "trace_id").text() : "";
         if (trace.size() >= SHORTEST) return std::string(trace);
     }
@@ -266,7 +266,7 @@ void start_creation(StudioState& studio, CreationKind kind, std::string prompt, 
     if (refuse_if_cooking(studio, synth) || !ensure_can_create(studio, synth)) return;
     studio.idea.kind = kind;
     studio.idea.text = std::move(prompt);
-    studio.idea.trace_id = choose_trace_id(studio);
+    studio.idea.trace_id = choose_trace_id(studio.idea);
     request_creation(studio, studio.idea.text);
     menu_sounds::play(synth, menu_sounds::CONFIRM);
 }

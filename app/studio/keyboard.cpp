@@ -102,11 +102,11 @@ constexpr std::array<std::string_view, 4> INSPIRATIONS = {
 constexpr std::array<std::string_view, 8> NICKNAMES = {"mossfox",  "pixelowl", "keplowknight", "lanternfox",
                                                        "snowmoth", "brassbee", "duskcrow",     "pebblecat"};
 
-std::span<const std::string_view> examples(const StudioState& studio, TextField field) {
+std::span<const std::string_view> examples(const CreationIdea& idea, TextField field) {
     switch (field) {
     case TextField::Idea:
-        if (studio.idea.change_target) return CHANGE_IDEAS;
-        if (studio.idea.kind == CreationKind::Game) return GAME_IDEAS;
+        if (idea.change_target) return CHANGE_IDEAS;
+        if (idea.kind == CreationKind::Game) return GAME_IDEAS;
         return SCENE_IDEAS;
     case TextField::InspiredBy: return INSPIRATIONS;
     case TextField::Nickname:
@@ -219,7 +219,7 @@ void commit_rework_part(StudioState& studio, Synth&) {
     const std::string typed = std::exchange(studio.keyboard.edit_text, {});
     const std::string_view ask = text::trim(typed);
     studio.screen = StudioScreen::BigIdea;
-    const PlanPart* const part = plan_part(studio, studio.big_idea.cursor);
+    const PlanPart* const part = plan_part(studio.big_idea, studio.big_idea.cursor);
     if (!part || ask == part->ask) return;
     if (ask.empty() && studio.big_idea.parts.size() < 2) return; // the last part can't be removed
     studio.notice = "Checking the changed part..";
@@ -311,18 +311,18 @@ void clear_text_field(StudioState& studio, TextField field) {
 }
 
 void keyboard_example(StudioState& studio, TextField field) {
-    const std::span<const std::string_view> list = examples(studio, field);
+    const std::span<const std::string_view> list = examples(studio.idea, field);
     if (list.empty()) return;
     field_text(studio, field) = list[studio.keyboard.example_counter++ % list.size()];
     if (field == TextField::Idea) studio.keyboard.caret = KeyboardState::CARET_AT_END;
 }
 
-std::optional<char32_t> key_under_cursor(const StudioState& studio) {
-    if (studio.keyboard.row >= KEY_ROWS.size()) return std::nullopt;
-    const std::string_view keys = KEY_ROWS[studio.keyboard.row];
-    if (studio.keyboard.col >= keys.size()) return std::nullopt;
-    const char key = keys[studio.keyboard.col];
-    return static_cast<char32_t>(studio.keyboard.shift ? text::upper(key) : key);
+std::optional<char32_t> key_under_cursor(const KeyboardState& keyboard) {
+    if (keyboard.row >= KEY_ROWS.size()) return std::nullopt;
+    const std::string_view keys = KEY_ROWS[keyboard.row];
+    if (keyboard.col >= keys.size()) return std::nullopt;
+    const char key = keys[keyboard.col];
+    return static_cast<char32_t>(keyboard.shift ? text::upper(key) : key);
 }
 
 uint32_t idea_cursor(const StudioState& studio) {

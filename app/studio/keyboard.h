@@ -72,7 +72,7 @@ void clear_text_field(StudioState& studio, TextField field);
 // Puts the next example in, for the fields that have some.
 void keyboard_example(StudioState& studio, TextField field);
 // Nothing on the wide keys.
-std::optional<char32_t> key_under_cursor(const StudioState& studio);
+std::optional<char32_t> key_under_cursor(const KeyboardState& keyboard);
 // Where the idea's next character goes.
 uint32_t idea_cursor(const StudioState& studio);
 

@@ -37,26 +37,26 @@ std::string library_path(const StudioState& studio, uint32_t offset) {
 } // namespace
 
 void fetch_library_page(StudioState& studio, uint32_t offset) {
+    OnlineLibrary& library = studio.library;
     const bool first_page = offset == 0;
-    if (first_page) studio.library.refused = false;
+    if (first_page) library.refused = false;
     if (!studio.identity.has_server()) {
         studio.notice = NO_SERVER;
-        studio.library.answered = true;
+        library.answered = true;
         return;
     }
     if (studio::request_busy(studio)) {
-        studio.library.refused |= first_page;
+        library.refused |= first_page;
         return;
     }
     if (first_page) {
-        studio.library.cursor = 0;
-        studio.library.scroll = 0;
-        const std::string_view search = text::trim(studio.library.search);
-        studio.library.outdated |= search != studio.library.asked_search ||
-                                   studio.library.sort != studio.library.asked_sort;
-        studio.library.asked_search = search;
-        studio.library.asked_sort = studio.library.sort;
-        studio.library.next.reset(); // of the old list
+        library.cursor = 0;
+        library.scroll = 0;
+        const std::string_view search = text::trim(library.search);
+        library.outdated |= search != library.asked_search || library.sort != library.asked_sort;
+        library.asked_search = search;
+        library.asked_sort = library.sort;
+        library.next.reset(); // of the old list
     }
     studio.status = "Loading..";
     studio.logo_variant = logo::next_variant();

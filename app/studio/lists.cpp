@@ -25,33 +25,33 @@ constexpr PageShape page_shape(LibraryView view) {
 
 } // namespace
 
-void follow_library_selection(StudioState& studio) {
-    const auto [columns, rows] = page_shape(studio.library.view);
-    const auto count = static_cast<uint32_t>(studio.library.entries.size());
+void follow_library_selection(OnlineLibrary& library) {
+    const auto [columns, rows] = page_shape(library.view);
+    const auto count = static_cast<uint32_t>(library.entries.size());
     const uint32_t all_rows = (count + columns - 1) / columns;
     const uint32_t last_top = all_rows - std::min(all_rows, rows);
-    const uint32_t row = studio.library.cursor / columns;
+    const uint32_t row = library.cursor / columns;
 
-    uint32_t top = std::min(studio.library.scroll / columns, last_top);
+    uint32_t top = std::min(library.scroll / columns, last_top);
     if (row < top) top = row;
     if (row >= top + rows) top = row - rows + 1;
-    studio.library.scroll = std::min(top, last_top) * columns;
+    library.scroll = std::min(top, last_top) * columns;
 }
 
-std::span<const CartSummary> shown_library_entries(const StudioState& studio) {
-    const std::span<const CartSummary> entries = studio.library.entries;
+std::span<const CartSummary> shown_library_entries(const OnlineLibrary& library) {
+    const std::span<const CartSummary> entries = library.entries;
     if (entries.empty()) return {};
-    const auto [columns, rows] = page_shape(studio.library.view);
-    const bool enlarged = studio.library.view == LibraryView::Enlarged, list = studio.library.view == LibraryView::List;
-    const size_t wanted = enlarged ? studio.library.cursor : studio.library.scroll / columns * columns;
+    const auto [columns, rows] = page_shape(library.view);
+    const bool enlarged = library.view == LibraryView::Enlarged, list = library.view == LibraryView::List;
+    const size_t wanted = enlarged ? library.cursor : library.scroll / columns * columns;
     const size_t last = entries.size() - (list ? std::min<size_t>(entries.size(), rows) : 1);
     const size_t first = std::min(wanted, last);
     return entries.subspan(first, std::min<size_t>(entries.size() - first, columns * rows));
 }
 
-CartSummary* find_library_entry(StudioState& studio, std::string_view id) {
-    const auto found = std::ranges::find(studio.library.entries, id, &CartSummary::id);
-    return found == studio.library.entries.end() ? nullptr : &*found;
+CartSummary* find_library_entry(OnlineLibrary& library, std::string_view id) {
+    const auto found = std::ranges::find(library.entries, id, &CartSummary::id);
+    return found == library.entries.end() ? nullptr : &*found;
 }
 
 void open_creation_in_editor(StudioState& studio, const CreationEntry& entry) {

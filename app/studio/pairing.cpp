@@ -60,17 +60,18 @@ Receiver<ServerReply> unpair_device(const ShareIdentity& identity, std::string_v
 // --- The side that enters it ---
 
 void claim_pairing(StudioState& studio) {
-    studio.code_entry.refused = studio::request_busy(studio);
-    if (studio.code_entry.refused) return;
+    CodeEntry& entry = studio.code_entry;
+    entry.refused = studio::request_busy(studio);
+    if (entry.refused) return;
     studio.status = "Pairing..";
-    studio.code_entry.claimed = studio.code_entry.digits;
+    entry.claimed = entry.digits;
     device::detect_if_unknown(studio.device_profile, studio.platform);
     const DeviceProfile& device = studio.device_profile;
 
     // A new secret counts from the server's answer on.
     ShareIdentity identity = studio.identity;
     share::ensure_secret(identity);
-    std::string body = json::write(JsonObject{{"code", studio::entered_pair_code(studio)},
+    std::string body = json::write(JsonObject{{"code", studio::entered_pair_code(entry)},
                                               {"label", device.model.empty() ? "Handheld" : device.model},
                                               {"secret", identity.secret}});
     body.insert(body.size() - 1, ",\"device\":" + device::profile_json(device));
@@ -92,9 +93,9 @@ ServerReply parse_paired_identity(ShareIdentity sent, const CallResult& result) 
 
 namespace studio {
 
-std::string entered_pair_code(const StudioState& studio) {
+std::string entered_pair_code(const CodeEntry& entry) {
     std::string code;
-    for (const uint8_t digit : studio.code_entry.digits) code += static_cast<char>('0' + digit);
+    for (const uint8_t digit : entry.digits) code += static_cast<char>('0' + digit);
     return code;
 }
 

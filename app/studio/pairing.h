@@ -55,7 +55,7 @@ ServerReply parse_paired_identity(ShareIdentity sent, const CallResult& result);
 
 namespace studio {
 
-std::string entered_pair_code(const StudioState& studio);
+std::string entered_pair_code(const CodeEntry& entry);
 // "Paired as Mira", or "Paired" where the server named nobody.
 std::string paired_as(std::string_view handle);
 

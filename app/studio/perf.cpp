@@ -101,24 +101,26 @@ std::string settings_text() {
 
 // --- The steps of a frame ---
 
-void drop_samples(StudioState& studio) {
-    studio.play_session.samples.clear();
-    studio.play_session.sampled_seconds = 0;
-    studio.play_session.last_frame_at.reset();
+void drop_samples(Session& session) {
+    session.samples.clear();
+    session.sampled_seconds = 0;
+    session.last_frame_at.reset();
 }
 
 void end_session(StudioState& studio) {
+    Session& session = studio.play_session;
     report_play_session(studio);
-    drop_samples(studio);
-    studio.play_session.game_id.clear();
-    studio.play_session.clock = 0;
-    studio.play_session.streak_sent = false;
+    drop_samples(session);
+    session.game_id.clear();
+    session.clock = 0;
+    session.streak_sent = false;
 }
 
 void change_game(StudioState& studio, std::string_view game_id) {
+    Session& session = studio.play_session;
     report_play_session(studio);
-    drop_samples(studio);
-    studio.play_session.game_id = game_id;
+    drop_samples(session);
+    session.game_id = game_id;
 }
 
 void keep_every_second(std::vector<float>& samples) {
@@ -127,55 +129,54 @@ void keep_every_second(std::vector<float>& samples) {
     samples.resize(half);
 }
 
-void sample_frame(StudioState& studio, float seconds) {
-    if (studio.play_session.clock < FIRST_SAMPLE_AT || studio.play_session.sampled_seconds >= MOST_SAMPLED_SECONDS)
-        return;
+void sample_frame(Session& session, float seconds) {
+    if (session.clock < FIRST_SAMPLE_AT || session.sampled_seconds >= MOST_SAMPLED_SECONDS) return;
     const float milliseconds = seconds * 1000;
     if (milliseconds <= 0 || milliseconds >= TOO_LONG) return;
-    if (studio.play_session.samples.size() >= MOST_SAMPLES) keep_every_second(studio.play_session.samples);
-    studio.play_session.samples.push_back(milliseconds);
-    studio.play_session.sampled_seconds += seconds;
+    if (session.samples.size() >= MOST_SAMPLES) keep_every_second(session.samples);
+    session.samples.push_back(milliseconds);
+    session.sampled_seconds += seconds;
 }
 
 // Waits for the slot when another call is pending.
 void count_played_day(StudioState& studio) {
-    if (studio.play_session.clock < STREAK_AT || studio.play_session.streak_sent || studio.server_request.pending())
-        return;
+    Session& session = studio.play_session;
+    if (session.clock < STREAK_AT || session.streak_sent || studio.server_request.pending()) return;
     if (!studio.identity.has_server() || !studio.identity.linked()) return;
-    studio.play_session.streak_sent = true;
+    session.streak_sent = true;
     studio.server_request.start(server::post_streak_played(studio.identity));
 }
 
 } // namespace
 
 void track_frame(StudioState& studio, std::string_view game_id, float dt, std::chrono::steady_clock::time_point now) {
-    studio.play_session.request.poll(); // nobody reads the answer
+    Session& session = studio.play_session;
+    session.request.poll(); // nobody reads the answer
     if (game_id.empty()) return end_session(studio);
-    if (game_id != studio.play_session.game_id) change_game(studio, game_id);
+    if (game_id != session.game_id) change_game(studio, game_id);
 
-    if (studio.play_session.last_frame_at)
-        sample_frame(studio, std::chrono::duration<float>(now - *studio.play_session.last_frame_at).count());
-    studio.play_session.last_frame_at = now;
-    studio.play_session.clock += dt;
+    if (session.last_frame_at) {
+        sample_frame(session, std::chrono::duration<float>(now - *session.last_frame_at).count());
+    }
+    session.last_frame_at = now;
+    session.clock += dt;
     count_played_day(studio);
 }
 
 void report_play_session(StudioState& studio) {
-    std::optional<std::string> game = game_key(studio.play_session.game_id);
-    if (!game || studio.play_session.samples.size() < FEWEST_SAMPLES ||
-        studio.play_session.sampled_seconds < FEWEST_SECONDS)
-        return;
+    Session& session = studio.play_session;
+    std::optional<std::string> game = game_key(session.game_id);
+    if (!game || session.samples.size() < FEWEST_SAMPLES || session.sampled_seconds < FEWEST_SECONDS) return;
     const ShareIdentity& identity = studio.identity;
-    if (!identity.has_server() || identity.secret.empty() || studio.play_session.request.pending()) return;
+    if (!identity.has_server() || identity.secret.empty() || session.request.pending()) return;
 
     device::detect_if_unknown(studio.device_profile, studio.platform);
-    studio.play_session.request.start(
-        server::post_perf(identity, {.game = std::move(*game),
-                                     .device = device::profile_json(studio.device_profile),
-                                     .settings = settings_text(),
-                                     .avg_ms = average(studio.play_session.samples),
-                                     .p95_ms = percentile_95(studio.play_session.samples),
-                                     .seconds = studio.play_session.sampled_seconds}));
+    session.request.start(server::post_perf(identity, {.game = std::move(*game),
+                                                       .device = device::profile_json(studio.device_profile),
+                                                       .settings = settings_text(),
+                                                       .avg_ms = average(session.samples),
+                                                       .p95_ms = percentile_95(session.samples),
+                                                       .seconds = session.sampled_seconds}));
 }
 
 } // namespace perf

@@ -18,13 +18,13 @@ namespace {
 // --- Failures ---
 
 void handle(StudioState& studio, reply::Failed reply, Synth& synth) {
+    OnlineLibrary& library = studio.library;
     studio.sharing.after_download = false;
-    studio.library.answered = true;
-    studio.library.failed |= reply.library_page;
-    if (reply.library_page && studio.library.outdated)
-        studio.library.entries.clear(); // it would pass for what was found
+    library.answered = true;
+    library.failed |= reply.library_page;
+    if (reply.library_page && library.outdated) library.entries.clear(); // it would pass for what was found
     studio.reviews.failed |= reply.reviews;
-    const bool old = (reply.library_page && studio.library.refused) || (reply.reviews && studio.reviews.refused);
+    const bool old = (reply.library_page && library.refused) || (reply.reviews && studio.reviews.refused);
     if (old) return; // the player wants another list by now, which follows
     studio.report_target.reset(); // its question gives way
     studio.notice = std::move(reply.text);
@@ -131,17 +131,17 @@ void handle(StudioState& studio, reply::Paired reply, Synth& synth) {
 }
 
 void handle(StudioState& studio, reply::Devices reply, Synth& synth) {
-    const bool has_new_device = reply.devices.size() > studio.pairing.devices.size() &&
-                                !studio.pairing.devices_before_code;
-    if (has_new_device && !studio.pairing.code.empty() && studio.screen == StudioScreen::PairHandheld) {
-        studio.pairing.code.clear();
-        studio.pairing.code_left = 0;
+    PairingState& pairing = studio.pairing;
+    const bool has_new_device = reply.devices.size() > pairing.devices.size() && !pairing.devices_before_code;
+    if (has_new_device && !pairing.code.empty() && studio.screen == StudioScreen::PairHandheld) {
+        pairing.code.clear();
+        pairing.code_left = 0;
         studio.notice = text::format("{} paired!", reply.devices.front().label);
         menu_sounds::play(synth, SUCCESS_TONE);
     }
-    studio.pairing.devices_before_code = false;
-    studio.pairing.devices = std::move(reply.devices);
-    fit_cursor(studio.pairing.cursor, studio.pairing.devices.size());
+    pairing.devices_before_code = false;
+    pairing.devices = std::move(reply.devices);
+    fit_cursor(pairing.cursor, pairing.devices.size());
 }
 
 void handle(StudioState& studio, reply::Unpaired reply, Synth&) {
@@ -153,35 +153,36 @@ void handle(StudioState& studio, reply::Unpaired reply, Synth&) {
 // --- Online Library ---
 
 void handle(StudioState& studio, reply::LibraryPage reply, Synth&) {
+    OnlineLibrary& library = studio.library;
     if (!reply.appended) {
-        studio.library.outdated = false;
-        studio.library.entries.clear();
-        std::erase_if(studio.library.previews,
-                      [](const auto& preview) { return preview.second.empty(); }); // tried once more
+        library.outdated = false;
+        library.entries.clear();
+        std::erase_if(library.previews, [](const auto& preview) { return preview.second.empty(); }); // tried once more
     }
-    std::ranges::move(reply.items, std::back_inserter(studio.library.entries));
+    std::ranges::move(reply.items, std::back_inserter(library.entries));
     if (!studio.creation_enabled()) {
-        refresh_local_ids(studio.library.local_ids, studio.library.entries, studio.carts_dir, studio.zumlet_dir);
+        refresh_local_ids(library.local_ids, library.entries, studio.carts_dir, studio.zumlet_dir);
     }
-    studio.library.answered = true;
-    studio.library.failed = false;
-    studio.library.next = reply.next;
-    fit_cursor(studio.library.cursor, studio.library.entries.size());
-    follow_library_selection(studio);
+    library.answered = true;
+    library.failed = false;
+    library.next = reply.next;
+    fit_cursor(library.cursor, library.entries.size());
+    follow_library_selection(library);
 }
 
 void handle(StudioState& studio, reply::Reported reply, Synth&) {
+    OnlineLibrary& library = studio.library;
     studio.notice =
         reply.hidden ? "Reported. That game is now hidden." : "Reported. Thanks for keeping it friendly.";
-    const std::string id = std::exchange(studio.library.reported_id, {});
+    const std::string id = std::exchange(library.reported_id, {});
     if (id.empty()) return;
-    std::erase_if(studio.library.entries, [&](const CartSummary& entry) { return entry.id == id; });
-    fit_cursor(studio.library.cursor, studio.library.entries.size());
-    follow_library_selection(studio);
+    std::erase_if(library.entries, [&](const CartSummary& entry) { return entry.id == id; });
+    fit_cursor(library.cursor, library.entries.size());
+    follow_library_selection(library);
 }
 
 void handle(StudioState& studio, reply::Starred reply, Synth&) {
-    if (CartSummary* const entry = find_library_entry(studio, reply.cart_id)) entry->stars = reply.stars;
+    if (CartSummary* const entry = find_library_entry(studio.library, reply.cart_id)) entry->stars = reply.stars;
     studio.notice = reply.starred ? "Starred. Thanks!" : "Star removed";
 }
 
@@ -192,7 +193,7 @@ template <class Reply>
 bool update_rating(StudioState& studio, const Reply& reply) {
     const bool is_reviewed = studio.reviews.game && studio.reviews.game->id == reply.cart_id;
     for (CartSummary* const game :
-         {is_reviewed ? &*studio.reviews.game : nullptr, find_library_entry(studio, reply.cart_id)}) {
+         {is_reviewed ? &*studio.reviews.game : nullptr, find_library_entry(studio.library, reply.cart_id)}) {
         if (!game) continue;
         game->rating_avg = reply.rating_avg;
         game->rating_count = reply.rating_count;
@@ -207,15 +208,16 @@ void handle(StudioState& studio, reply::Reviews reply, Synth&) {
 }
 
 void handle(StudioState& studio, reply::ReviewPosted reply, Synth&) {
+    GameReviews& reviews = studio.reviews;
     studio.notice = "Rating & review saved!";
-    if (reply.commented) studio.reviews.unsent.erase(reply.cart_id);
+    if (reply.commented) reviews.unsent.erase(reply.cart_id);
     if (!update_rating(studio, reply)) return;
-    std::erase_if(studio.reviews.list, [&](const Review& review) { return review.author == reply.review.author; });
-    studio.reviews.list.insert(studio.reviews.list.begin(), std::move(reply.review));
-    studio.reviews.scroll = 0;
+    std::erase_if(reviews.list, [&](const Review& review) { return review.author == reply.review.author; });
+    reviews.list.insert(reviews.list.begin(), std::move(reply.review));
+    reviews.scroll = 0;
     if (reply.commented) {
-        studio.reviews.text.clear();
-    } else if (!text::trim(studio.reviews.text).empty()) { // an earlier attempt to send it failed
+        reviews.text.clear();
+    } else if (!text::trim(reviews.text).empty()) { // an earlier attempt to send it failed
         studio.notice = "Rating saved! X and START send your comment";
     }
 }

@@ -18,18 +18,19 @@ std::string cart_path(std::string_view cart_id, std::string_view what) {
 // --- Reading ---
 
 void fetch_reviews(StudioState& studio, CartSummary game) {
-    if (studio.reviews.game) studio.reviews.unsent[studio.reviews.game->id] = std::move(studio.reviews.text);
-    studio.reviews.text = std::exchange(studio.reviews.unsent[game.id], {});
-    studio.reviews.game = std::move(game);
-    studio.reviews.list.clear();
-    studio.reviews.scroll = 0;
-    studio.reviews.rating = 5;
+    GameReviews& reviews = studio.reviews;
+    if (reviews.game) reviews.unsent[reviews.game->id] = std::move(reviews.text);
+    reviews.text = std::exchange(reviews.unsent[game.id], {});
+    reviews.game = std::move(game);
+    reviews.list.clear();
+    reviews.scroll = 0;
+    reviews.rating = 5;
     studio.screen = StudioScreen::GameReviews;
     studio.notice.clear();
-    studio.reviews.refused = studio.reviews.failed = false;
+    reviews.refused = reviews.failed = false;
     if (!studio.identity.has_server()) return;
-    studio.reviews.refused = studio::request_busy(studio);
-    if (!studio.reviews.refused) request_reviews(studio);
+    reviews.refused = studio::request_busy(studio);
+    if (!reviews.refused) request_reviews(studio);
 }
 
 void request_reviews(StudioState& studio) {

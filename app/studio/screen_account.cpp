@@ -34,13 +34,12 @@ std::vector<StudioRow> delete_account_rows(bool delete_games) {
 }
 
 // What is wrong with the form; empty: nothing.
-std::string_view form_error(const StudioState& studio) {
-    const std::string_view email = text::trim(studio.form.email);
+std::string_view form_error(const SignInForm& form, const ShareIdentity& identity) {
+    const std::string_view email = text::trim(form.email);
     if (!email.contains('@') || !email.contains('.')) return "Enter a valid email address";
-    if (studio.form.password.size() < 8) return "Password must be at least 8 characters";
-    if (studio.form.sign_up && text::trim(studio.form.nickname).size() < 2)
-        return "Nickname must be 2 to 16 characters";
-    if (!studio.identity.has_server()) return "Account server isn't connected in this build yet";
+    if (form.password.size() < 8) return "Password must be at least 8 characters";
+    if (form.sign_up && text::trim(form.nickname).size() < 2) return "Nickname must be 2 to 16 characters";
+    if (!identity.has_server()) return "Account server isn't connected in this build yet";
     return "";
 }
 
@@ -64,15 +63,15 @@ std::vector<StudioRow> account_rows(const StudioState& studio) {
     return rows;
 }
 
-std::vector<StudioRow> sign_in_rows(const StudioState& studio) {
-    const size_t password_length = std::min<size_t>(text::char_count(studio.form.password), 16);
+std::vector<StudioRow> sign_in_rows(const SignInForm& form) {
+    const size_t password_length = std::min<size_t>(text::char_count(form.password), 16);
     std::vector<StudioRow> rows = {
-        {text::format("Mode: ◂ {} ▸", studio.form.sign_up ? "SIGN UP" : "SIGN IN"), ""},
-        {form_row("Email", text::ellipsize(studio.form.email, 36)), ""},
+        {text::format("Mode: ◂ {} ▸", form.sign_up ? "SIGN UP" : "SIGN IN"), ""},
+        {form_row("Email", text::ellipsize(form.email, 36)), ""},
         {form_row("Password", text::bullets(password_length)), ""},
     };
-    if (studio.form.sign_up) rows.push_back({form_row("Nickname", studio.form.nickname), ""});
-    rows.push_back({studio.form.sign_up ? "Create Account ->" : "Sign In ->", ""});
+    if (form.sign_up) rows.push_back({form_row("Nickname", form.nickname), ""});
+    rows.push_back({form.sign_up ? "Create Account ->" : "Sign In ->", ""});
     rows.push_back({"Back", ""});
     return rows;
 }
@@ -91,7 +90,7 @@ void draw_account(const StudioState& studio, Canvas& canvas) {
 }
 
 void draw_sign_in(const StudioState& studio, Canvas& canvas) {
-    const std::vector<RowSlot> slots = draw_list(studio, canvas, 38, sign_in_rows(studio));
+    const std::vector<RowSlot> slots = draw_list(studio, canvas, 38, sign_in_rows(studio.form));
     const int y = std::clamp(slots.back().y + slots.back().height + 6, 188, 234);
     const std::string& message = studio.status.empty() ? studio.notice : studio.status;
     draw_message(canvas, y, message, 2, message.ends_with("..") ? ui::BLUE : ui::RED);
@@ -110,19 +109,19 @@ void draw_delete_account(const StudioState& studio, Canvas& canvas) {
 // --- Actions ---
 
 void submit_auth_form(StudioState& studio) {
-    if (const std::string_view error = form_error(studio); !error.empty()) {
+    const SignInForm& form = studio.form;
+    if (const std::string_view error = form_error(form, studio.identity); !error.empty()) {
         studio.notice = error;
         return;
     }
     if (request_busy(studio)) return;
-    const std::string_view email = text::trim(studio.form.email);
-    if (studio.form.sign_up) {
+    const std::string_view email = text::trim(form.email);
+    if (form.sign_up) {
         studio.status = "Creating account..";
-        studio.server_request.start(
-            server::sign_up(studio.identity, email, studio.form.password, text::trim(studio.form.nickname)));
+        studio.server_request.start(server::sign_up(studio.identity, email, form.password, text::trim(form.nickname)));
     } else {
         studio.status = "Signing in..";
-        studio.server_request.start(server::sign_in(studio.identity, email, studio.form.password));
+        studio.server_request.start(server::sign_in(studio.identity, email, form.password));
     }
 }
 

@@ -60,7 +60,8 @@ std::string chosen_genres(const std::vector<uint32_t>& genres) {
 }
 
 StudioRow wizard_row(const StudioState& studio, WizardRow row) {
-    const EngineChoice& engine = ENGINE_CHOICES[studio.wizard.engine];
+    const WizardState& wizard = studio.wizard;
+    const EngineChoice& engine = ENGINE_CHOICES[wizard.engine];
     const auto choice = [](std::string_view name, const auto& table, uint32_t chosen) -> StudioRow {
         return {text::format("{}: ◂ {} ▸", name, table[chosen % table.size()]), ""};
     };
@@ -72,22 +73,22 @@ StudioRow wizard_row(const StudioState& studio, WizardRow row) {
         return {text::format("Next: Describe {} {} ->", engine.name, is_zumlet ? "Zumlet" : "Game"), ""};
     }
     case WizardRow::Genres:
-        return {text::format("Genres (optional): {}  ▸", text::ellipsize(chosen_genres(studio.wizard.genres), 26)), ""};
+        return {text::format("Genres (optional): {}  ▸", text::ellipsize(chosen_genres(wizard.genres), 26)), ""};
     case WizardRow::InspiredBy: {
-        const std::string_view games = text::trim(studio.wizard.inspired_by);
+        const std::string_view games = text::trim(wizard.inspired_by);
         return {text::format("Inspired by (optional): {}", games.empty() ? "None" : text::ellipsize(games, 24)), ""};
     }
-    case WizardRow::Setting: return choice("Setting (optional)", SETTINGS, studio.wizard.setting);
-    case WizardRow::Pacing: return choice("Pacing (optional)", PACINGS, studio.wizard.pacing);
-    case WizardRow::Mood: return choice("Mood", MOODS, studio.wizard.setting);
-    case WizardRow::Camera: return choice("Camera", CAMERAS, studio.wizard.pacing);
+    case WizardRow::Setting: return choice("Setting (optional)", SETTINGS, wizard.setting);
+    case WizardRow::Pacing: return choice("Pacing (optional)", PACINGS, wizard.pacing);
+    case WizardRow::Mood: return choice("Mood", MOODS, wizard.setting);
+    case WizardRow::Camera: return choice("Camera", CAMERAS, wizard.pacing);
     }
     return {};
 }
 
-void draw_engine_preview(const StudioState& studio, Canvas& canvas, int x, int y, uint32_t engine) {
-    const bool chosen = engine == studio.wizard.engine;
-    draw_picture(canvas, x, y + 2, PREVIEW_WIDTH, studio.wizard.engine_previews[engine]);
+void draw_engine_preview(const WizardState& wizard, Canvas& canvas, int x, int y, uint32_t engine) {
+    const bool chosen = engine == wizard.engine;
+    draw_picture(canvas, x, y + 2, PREVIEW_WIDTH, wizard.engine_previews[engine]);
     ui::draw_rect_outline(canvas, x - 1, y + 1, PREVIEW_WIDTH + 2, PREVIEW_HEIGHT + 2,
                           chosen ? ui::INK : ui::LIGHT_GREY);
     if (chosen) ui::draw_rect_outline(canvas, x - 2, y, PREVIEW_WIDTH + 4, PREVIEW_HEIGHT + 4, ui::INK);
@@ -111,7 +112,7 @@ void draw_wizard(const StudioState& studio, Canvas& canvas) {
     if (shows_previews) {
         const size_t count = std::min(ENGINE_CHOICES.size(), studio.wizard.engine_previews.size());
         for (uint32_t engine = 0; engine < count; ++engine) {
-            draw_engine_preview(studio, canvas, 24 + 80 * static_cast<int>(engine), slots[0].y + slots[0].height,
+            draw_engine_preview(studio.wizard, canvas, 24 + 80 * static_cast<int>(engine), slots[0].y + slots[0].height,
                                 engine);
         }
     }
@@ -132,9 +133,9 @@ constexpr CellLook CELL{ui::PANEL, ui::LIGHT_GREY, ui::INK};
 constexpr CellLook CELL_UNDER_CURSOR{ui::INK, ui::INK, ui::WHITE};
 constexpr CellLook CHOSEN_CELL{0xFFE4F0E0, 0xFF44862E, 0xFF346C1E}; // the UI theme leaves these alone
 
-void draw_genre(const StudioState& studio, Canvas& canvas, uint32_t genre) {
-    const bool chosen = std::ranges::find(studio.wizard.genres, genre) != studio.wizard.genres.end();
-    const CellLook& look = genre == studio.wizard.genre_cursor ? CELL_UNDER_CURSOR : chosen ? CHOSEN_CELL : CELL;
+void draw_genre(const WizardState& wizard, Canvas& canvas, uint32_t genre) {
+    const bool chosen = std::ranges::find(wizard.genres, genre) != wizard.genres.end();
+    const CellLook& look = genre == wizard.genre_cursor ? CELL_UNDER_CURSOR : chosen ? CHOSEN_CELL : CELL;
     const int x = 23 + 105 * static_cast<int>(genre % 3);
     const int y = 37 + 18 * static_cast<int>(genre / 3);
     ui::fill_rect(canvas, x, y, 102, 15, look.fill);
@@ -146,7 +147,7 @@ void draw_genre(const StudioState& studio, Canvas& canvas, uint32_t genre) {
 } // namespace
 
 void draw_genres(const StudioState& studio, Canvas& canvas) {
-    for (uint32_t genre = 0; genre < GENRES.size(); ++genre) draw_genre(studio, canvas, genre);
+    for (uint32_t genre = 0; genre < GENRES.size(); ++genre) draw_genre(studio.wizard, canvas, genre);
 
     ui::fill_rect(canvas, 22, 234, 90, 16, ui::INK);
     font::draw_text(canvas, 34, 238, "Done (Back)", ui::WHITE);

@@ -116,25 +116,25 @@ void draw_wide_key(Canvas& canvas, int x, std::string_view label, uint32_t colou
     draw_key(canvas, x, 174, 138, ui::centred(x, 138, label), label, colour, selected);
 }
 
-void draw_keys(const StudioState& studio, TextField field, Canvas& canvas) {
+void draw_keys(const KeyboardState& keyboard, TextField field, Canvas& canvas) {
     for (size_t row = 0; row < KEY_ROWS.size(); ++row) {
-        const std::string keys = studio.keyboard.shift ? text::upper(KEY_ROWS[row]) : std::string(KEY_ROWS[row]);
+        const std::string keys = keyboard.shift ? text::upper(KEY_ROWS[row]) : std::string(KEY_ROWS[row]);
         const int y = 102 + 18 * static_cast<int>(row);
         for (size_t column = 0; column < keys.size(); ++column) {
             const int x = 41 + 28 * static_cast<int>(column);
             draw_key(canvas, x, y, 26, x + 11, std::string_view(keys).substr(column, 1), ui::PANEL,
-                     row == studio.keyboard.row && column == studio.keyboard.col);
+                     row == keyboard.row && column == keyboard.col);
         }
     }
-    const bool on_wide_keys = studio.keyboard.row == KEY_ROWS.size();
+    const bool on_wide_keys = keyboard.row == KEY_ROWS.size();
     draw_wide_key(canvas, 41, field == TextField::Idea ? "IDEA (SELECT)" : "CLEAR", ui::PANEL,
-                  on_wide_keys && studio.keyboard.col == 0);
+                  on_wide_keys && keyboard.col == 0);
     draw_wide_key(canvas, 181, field == TextField::RegisterNickname ? "OK (START)" : "SEND (START)", ui::YELLOW,
-                  on_wide_keys && studio.keyboard.col == 1);
+                  on_wide_keys && keyboard.col == 1);
 }
 
 void draw_with_keys(const StudioState& studio, TextField field, Canvas& canvas) {
-    draw_keys(studio, field, canvas);
+    draw_keys(studio.keyboard, field, canvas);
     font::draw_text(canvas, 24, 194, text::ellipsize(message(studio, field), 54), ui::RED);
     const std::string_view shift = studio.keyboard.shift ? "SHIFT ON" : "Shift";
     const std::string_view cursor = field == TextField::Idea ? "L2/R2 Move cursor   " : "";

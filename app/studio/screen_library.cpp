@@ -89,14 +89,14 @@ struct Box {
 };
 
 // The entry's picture, a logo until it is there, or the word that there is none.
-void draw_preview(const StudioState& studio, Canvas& canvas, const std::string& id, const Box& box) {
+void draw_preview(const OnlineLibrary& library, Canvas& canvas, const std::string& id, const Box& box) {
     const auto [x, y, w, h] = box;
-    const auto found = studio.library.previews.find(id);
-    if (found != studio.library.previews.end() && !found->second.empty()) {
+    const auto found = library.previews.find(id);
+    if (found != library.previews.end() && !found->second.empty()) {
         ui::blit_cover(canvas, x, y, w, h, found->second, LARGE_CARD_WIDTH, LARGE_CARD_HEIGHT);
     } else {
         ui::fill_rect(canvas, x, y, w, h, ui::LIGHT_GREY);
-        if (found != studio.library.previews.end()) {
+        if (found != library.previews.end()) {
             ui::draw_centred_text(canvas, x, w, y + (h - 8) / 2, "No preview", ui::GREY);
         } else {
             constexpr int SIZE = 32;
@@ -126,26 +126,27 @@ std::string card_line(const CartSummary& entry) {
     return text::format("{} plays", entry.downloads);
 }
 
-void draw_card(const StudioState& studio, Canvas& canvas, const CartSummary& entry, int x, int y, bool selected) {
+void draw_card(const OnlineLibrary& library, Canvas& canvas, const CartSummary& entry, int x, int y, bool selected) {
     ui::draw_row_button(canvas, x, y, 103, 80, selected);
-    draw_preview(studio, canvas, entry.id, {x + 15, y + 3, 72, 56});
+    draw_preview(library, canvas, entry.id, {x + 15, y + 3, 72, 56});
     if (entry.is_loop) {
         ui::fill_rect(canvas, x + 16, y + 49, 27, 9, ui::INK);
         font::draw_text(canvas, x + 18, y + 50, "LOOP", ui::WHITE);
     }
-    draw_owned_mark(canvas, studio.library.local_ids, entry.id, x + 5, y + 5, selected);
+    draw_owned_mark(canvas, library.local_ids, entry.id, x + 5, y + 5, selected);
     font::draw_text(canvas, x + 5, y + 61, text::fit_width(entry.title, 94), selected ? ui::WHITE : ui::INK);
     font::draw_text(canvas, x + 5, y + 69, text::fit_width(card_line(entry), 94), selected ? ui::YELLOW : ui::BLUE);
 }
 
 void draw_grid(const StudioState& studio, Canvas& canvas) {
-    const std::span<const CartSummary> shown = shown_library_entries(studio);
-    const auto first = static_cast<int>(shown.data() - studio.library.entries.data());
+    const OnlineLibrary& library = studio.library;
+    const std::span<const CartSummary> shown = shown_library_entries(library);
+    const auto first = static_cast<int>(shown.data() - library.entries.data());
     for (int i = 0; i < static_cast<int>(shown.size()); ++i) {
-        const bool selected = static_cast<uint32_t>(first + i) == studio.library.cursor;
-        draw_card(studio, canvas, shown[static_cast<size_t>(i)], 22 + 105 * (i % 3), 68 + 82 * (i / 3), selected);
+        const bool selected = static_cast<uint32_t>(first + i) == library.cursor;
+        draw_card(library, canvas, shown[static_cast<size_t>(i)], 22 + 105 * (i % 3), 68 + 82 * (i / 3), selected);
     }
-    draw_scroll_bar(canvas, 160, (static_cast<int>(studio.library.entries.size()) + 2) / 3, 2, first / 3);
+    draw_scroll_bar(canvas, 160, (static_cast<int>(library.entries.size()) + 2) / 3, 2, first / 3);
 }
 
 // --- List ---
@@ -187,13 +188,14 @@ void draw_list_row(const StudioState& studio, Canvas& canvas, const CartSummary&
 }
 
 void draw_list(const StudioState& studio, Canvas& canvas) {
-    const std::span<const CartSummary> shown = shown_library_entries(studio);
-    const auto first = static_cast<int>(shown.data() - studio.library.entries.data());
+    const OnlineLibrary& library = studio.library;
+    const std::span<const CartSummary> shown = shown_library_entries(library);
+    const auto first = static_cast<int>(shown.data() - library.entries.data());
     for (int i = 0; i < static_cast<int>(shown.size()); ++i) {
-        const bool selected = static_cast<uint32_t>(first + i) == studio.library.cursor;
+        const bool selected = static_cast<uint32_t>(first + i) == library.cursor;
         draw_list_row(studio, canvas, shown[static_cast<size_t>(i)], 66 + 28 * i, selected);
     }
-    draw_scroll_bar(canvas, 136, static_cast<int>(studio.library.entries.size()), 5, first);
+    draw_scroll_bar(canvas, 136, static_cast<int>(library.entries.size()), 5, first);
 }
 
 // --- One entry enlarged ---
@@ -204,12 +206,13 @@ void draw_arrow(Canvas& canvas, int x, std::string_view arrow) {
 }
 
 void draw_enlarged(const StudioState& studio, Canvas& canvas) {
-    const CartSummary& entry = shown_library_entries(studio).front();
+    const OnlineLibrary& library = studio.library;
+    const CartSummary& entry = shown_library_entries(library).front();
     ui::draw_panel(canvas, 22, 68, 316, 164, 3, 2, ui::PANEL);
     draw_arrow(canvas, 28, "◂");
     draw_arrow(canvas, 310, "▸");
-    draw_preview(studio, canvas, entry.id, {56, 89, 156, 121});
-    draw_owned_mark(canvas, studio.library.local_ids, entry.id, 60, 93, false);
+    draw_preview(library, canvas, entry.id, {56, 89, 156, 121});
+    draw_owned_mark(canvas, library.local_ids, entry.id, 60, 93, false);
 
     const auto draw_line = [&](int y, std::string_view line, uint32_t colour) {
         font::draw_text(canvas, 222, y, text::fit_width(line, 82), colour);
@@ -220,8 +223,8 @@ void draw_enlarged(const StudioState& studio, Canvas& canvas) {
     draw_line(137, entry.genre, ui::INK);
     draw_line(151, text::format("{} plays", entry.downloads), ui::INK);
     draw_line(165, text::format("★ {} stars", entry.stars), ui::INK);
-    const auto place = &entry - studio.library.entries.data() + 1;
-    draw_line(179, text::format("{}/{}", place, studio.library.entries.size()), ui::GREY);
+    const auto place = &entry - library.entries.data() + 1;
+    draw_line(179, text::format("{}/{}", place, library.entries.size()), ui::GREY);
     ui::draw_row_button(canvas, 222, 194, 72, 14, true);
     font::draw_text(canvas, 228, 197, "Open ▸", ui::WHITE);
 }
@@ -264,13 +267,14 @@ void draw_buttons(const StudioState& studio, Canvas& canvas) {
 } // namespace
 
 void draw_library(const StudioState& studio, Canvas& canvas) {
+    const OnlineLibrary& library = studio.library;
     constexpr auto VIEWS = table_by_kind<LibraryView::List, ScreenBody>(
         {{LibraryView::Enlarged, draw_enlarged}, {LibraryView::Grid, draw_grid}, {LibraryView::List, draw_list}});
-    draw_sort_tabs(canvas, studio.library.sort);
-    draw_view_buttons(canvas, studio.library.view);
-    draw_search_line(canvas, studio.library.search);
-    const ScreenBody draw_view = VIEWS[static_cast<size_t>(studio.library.view)];
-    (studio.library.entries.empty() ? draw_empty : draw_view)(studio, canvas);
+    draw_sort_tabs(canvas, library.sort);
+    draw_view_buttons(canvas, library.view);
+    draw_search_line(canvas, library.search);
+    const ScreenBody draw_view = VIEWS[static_cast<size_t>(library.view)];
+    (library.entries.empty() ? draw_empty : draw_view)(studio, canvas);
     draw_notice(studio, canvas);
     draw_buttons(studio, canvas);
 }

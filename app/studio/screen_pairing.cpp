@@ -44,13 +44,13 @@ void draw_code_box(const StudioState& studio, Canvas& canvas) {
                         ui::BLUE);
 }
 
-void draw_devices(const StudioState& studio, Canvas& canvas) {
+void draw_devices(const PairingState& pairing, Canvas& canvas) {
     ui::draw_bold_text(canvas, 26, 108, "YOUR PAIRED HANDHELDS", ui::INK);
-    if (studio.pairing.devices.empty()) font::draw_text(canvas, 26, 122, "None yet.", ui::GREY);
+    if (pairing.devices.empty()) font::draw_text(canvas, 26, 122, "None yet.", ui::GREY);
     int y = 118;
-    for (size_t i = 0; i < std::min<size_t>(studio.pairing.devices.size(), 5); ++i) {
-        const std::string label = text::ellipsize(studio.pairing.devices[i].label, 30);
-        const bool selected = i == studio.pairing.cursor;
+    for (size_t i = 0; i < std::min<size_t>(pairing.devices.size(), 5); ++i) {
+        const std::string label = text::ellipsize(pairing.devices[i].label, 30);
+        const bool selected = i == pairing.cursor;
         if (selected) ui::fill_rect(canvas, 22, y, 316, 13, ui::INK);
         font::draw_text(canvas, 28, y + 2, (selected ? "▸ " : "  ") + label, selected ? ui::WHITE : ui::INK);
         y += 14;
@@ -77,7 +77,7 @@ void draw_pair_handheld(const StudioState& studio, Canvas& canvas) {
     font::draw_text(canvas, 26, 34, "On your handheld: open the Online Library, press", ui::INK);
     font::draw_text(canvas, 26, 44, "START and type this code.", ui::INK);
     draw_code_box(studio, canvas);
-    draw_devices(studio, canvas);
+    draw_devices(studio.pairing, canvas);
     font::draw_text(canvas, 24, 244, text::ellipsize(studio.notice, 52), ui::BLUE);
     draw_hints(canvas, {{{U'A', "New code"}, {U'X', "Unpair"}, {U'B', "Back"}}});
 }

@@ -97,18 +97,18 @@ void draw_review(Canvas& canvas, int y, const Review& review) {
 }
 
 void draw_review_list(const StudioState& studio, Canvas& canvas, int top) {
+    const GameReviews& reviews = studio.reviews;
     ui::fill_rect(canvas, 22, top, 316, 1, ui::LIGHT_GREY);
     ui::draw_bold_text(canvas, 26, top + 5, "COMMENTS & REVIEWS", ui::INK);
-    if (studio.reviews.list.empty()) {
-        const std::string_view none = studio.reviews.failed ? "Couldn't load the reviews"
-                                                            : "No reviews yet. Be the first!";
+    if (reviews.list.empty()) {
+        const std::string_view none = reviews.failed ? "Couldn't load the reviews" : "No reviews yet. Be the first!";
         font::draw_text(canvas, 26, top + 23, studio.status.empty() ? none : studio.status, ui::GREY);
         return;
     }
-    const size_t first = std::min<size_t>(studio.reviews.scroll, studio.reviews.list.size());
-    const size_t count = std::min<size_t>(studio.reviews.list.size() - first, studio.creation_enabled() ? 3 : 4);
+    const size_t first = std::min<size_t>(reviews.scroll, reviews.list.size());
+    const size_t count = std::min<size_t>(reviews.list.size() - first, studio.creation_enabled() ? 3 : 4);
     int y = top + 19;
-    for (const Review& review : std::span(studio.reviews.list).subspan(first, count)) {
+    for (const Review& review : std::span(reviews.list).subspan(first, count)) {
         draw_review(canvas, y, review);
         y += 30;
     }

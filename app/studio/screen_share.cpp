@@ -112,10 +112,11 @@ void move_all(std::vector<T>& from, std::vector<T>& to) {
 }
 
 void take_over(StudioState& studio, SharePost& post) {
+    StudioOutbox& outbox = studio.outbox;
     studio.sharing.choices = post.choices;
-    move_all(post.outbox, studio.outbox.files);
-    move_all(post.share_requests, studio.outbox.share_requests);
-    move_all(post.text_shares, studio.outbox.links);
+    move_all(post.outbox, outbox.files);
+    move_all(post.share_requests, outbox.share_requests);
+    move_all(post.text_shares, outbox.links);
     if (post.open_url) studio.sharing.open_url = std::exchange(post.open_url, std::nullopt);
 }
 

@@ -20,7 +20,7 @@ void draw_sign_in(const StudioState& studio, Canvas& canvas);
 void draw_delete_account(const StudioState& studio, Canvas& canvas);
 // The input needs to know how many rows there are.
 std::vector<StudioRow> account_rows(const StudioState& studio);
-std::vector<StudioRow> sign_in_rows(const StudioState& studio);
+std::vector<StudioRow> sign_in_rows(const SignInForm& form);
 
 // --- screen_pairing.cpp ---
 void draw_pair_handheld(const StudioState& studio, Canvas& canvas);

@@ -65,30 +65,29 @@ Result<SavedCreation> save_finished_loop(const fs::path& zumlet_dir, std::string
 
 namespace {
 
-bool is_remix(const StudioState& studio) { return studio.idea.change_target && studio.idea.is_remix; }
+bool is_remix(const CreationIdea& idea) { return idea.change_target && idea.is_remix; }
 
-std::string mark_origin(const StudioState& studio, std::string json) {
-    if (is_remix(studio)) {
-        const Result<JsonValue> origin = json::parse(studio.idea.change_target->json);
+std::string mark_origin(const CreationIdea& idea, std::string json) {
+    if (is_remix(idea)) {
+        const Result<JsonValue> origin = json::parse(idea.change_target->json);
         const std::string_view share_id = origin ? json::get(*origin, "share_id").text() : "";
-        json = json_text::mark_as_remix(json, studio.idea.change_target->title, share_id);
+        json = json_text::mark_as_remix(json, idea.change_target->title, share_id);
     }
-    if (studio.idea.trace_id.empty()) return json;
-    return json_text::set_key(json, "trace_id", studio.idea.trace_id);
+    if (idea.trace_id.empty()) return json;
+    return json_text::set_key(json, "trace_id", idea.trace_id);
 }
 
 // A change replaces the player's own game; everything else is a new one.
 Result<SavedCreation> store_game(const StudioState& studio, std::string_view json) {
-    if (!studio.idea.change_target || !studio.idea.change_target->id || studio.idea.is_remix) {
-        return save_finished_cart(studio.carts_dir, json);
-    }
-    const std::string& id = *studio.idea.change_target->id;
+    const std::optional<CreationEntry>& target = studio.idea.change_target;
+    if (!target || !target->id || studio.idea.is_remix) return save_finished_cart(studio.carts_dir, json);
+    const std::string& id = *target->id;
     (void)TRY(cart_store::save_file(studio.carts_dir, id, json));
     return SavedCreation{id, {}, text::format("Updated carts/{}.json · old version in carts/.history", id)};
 }
 
 Result<> finish_game(StudioState& studio, std::string result) {
-    std::string json = mark_origin(studio, std::move(result));
+    std::string json = mark_origin(studio.idea, std::move(result));
     // Read before it is stored: a broken text must not take the place of the player's game.
     auto record = std::make_unique<CartRecord>(TRY(cart::load_cart(json)));
     SavedCreation saved = TRY(store_game(studio, json));
@@ -105,7 +104,7 @@ Result<> finish_game(StudioState& studio, std::string result) {
 
 Result<> finish_zumlet(StudioState& studio, std::string json) {
     if (studio.zumlet_dir.empty()) return fail("Zumlets are only available on desktop, web, and Android");
-    if (is_remix(studio)) json = remix_as_copy(json, *studio.idea.change_target);
+    if (is_remix(studio.idea)) json = remix_as_copy(json, *studio.idea.change_target);
     SavedCreation saved = TRY(save_finished_loop(studio.zumlet_dir, json));
     studio.work.saved_title = std::move(saved.title);
     studio.notice = "Saved to Zumlets. Press A to see it.";

@@ -42,22 +42,22 @@ void leave_creation_screens(StudioState& studio) {
 }
 
 void make_engine_previews(StudioState& studio) {
-    if (studio.screen != StudioScreen::NewCreation || studio.selection != 0 || !studio.wizard.engine_previews.empty())
-        return;
+    std::vector<std::vector<uint32_t>>& previews = studio.wizard.engine_previews;
+    if (studio.screen != StudioScreen::NewCreation || studio.selection != 0 || !previews.empty()) return;
     for (uint32_t engine = 0; engine < ENGINE_CHOICES.size(); ++engine) {
-        studio.wizard.engine_previews.push_back(
-            render_style_sample(engine, R"({"kind": "tower", "x": 0, "y": 0})", "", 72, 56));
+        previews.push_back(render_style_sample(engine, R"({"kind": "tower", "x": 0, "y": 0})", "", 72, 56));
     }
 }
 
 // --- Among the replies ---
 
 void count_down_pair_code(StudioState& studio, float dt) {
-    if (!(studio.pairing.code_left > 0)) return;
-    studio.pairing.code_left -= dt;
-    if (studio.pairing.code_left > 0) return;
-    studio.pairing.code_left = 0;
-    studio.pairing.code.clear();
+    PairingState& pairing = studio.pairing;
+    if (!(pairing.code_left > 0)) return;
+    pairing.code_left -= dt;
+    if (pairing.code_left > 0) return;
+    pairing.code_left = 0;
+    pairing.code.clear();
     studio.notice = "The code ran out · A for a new one";
 }
 
@@ -95,11 +95,12 @@ void notice_new_screen(StudioState& studio) {
 }
 
 void refresh_balance_after_checkout(StudioState& studio, float dt) {
-    if (studio.shop.refreshes_left == 0 || studio.server_request.pending()) return;
-    studio.shop.refresh_in -= dt;
-    if (studio.shop.refresh_in > 0) return;
-    --studio.shop.refreshes_left;
-    studio.shop.refresh_in = CHECKOUT_REFRESH;
+    CreditShop& shop = studio.shop;
+    if (shop.refreshes_left == 0 || studio.server_request.pending()) return;
+    shop.refresh_in -= dt;
+    if (shop.refresh_in > 0) return;
+    --shop.refreshes_left;
+    shop.refresh_in = CHECKOUT_REFRESH;
     server::refresh_account(studio);
 }
 

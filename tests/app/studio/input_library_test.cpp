@@ -90,7 +90,7 @@ TEST_F(StudioLibrary, WindowFollowsTheCursor) {
         studio.library.view = test.view;
         studio.library.scroll = test.scroll;
         studio.library.cursor = test.cursor;
-        studio::follow_library_selection(studio);
+        studio::follow_library_selection(studio.library);
         EXPECT_EQ(studio.library.scroll, test.expected)
             << test.count << " entries, from " << test.scroll << " to " << test.cursor;
     }

@@ -122,7 +122,7 @@ TEST_F(StudioUpdate, MakesUpForARefusedLibraryPage) {
 }
 
 TEST_F(StudioUpdate, SendsAPairingCodeThatHadToWait) {
-    studio.library.answered = true;                                           // and isn't asked for
+    studio.library.answered = true; // and isn't asked for
     for (const Button then : {Button{}, &HeldButtons::up, &HeldButtons::b}) { // the code is another, or given up
         studio.screen = StudioScreen::PairThisHandheld;
         studio.code_entry.claimed.reset();
