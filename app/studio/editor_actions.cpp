@@ -3,6 +3,7 @@
 #include "app/studio/editor/editor.h"
 #include "app/studio/keyboard.h"
 #include "app/studio/tones.h"
+#include "app/studio/versions.h"
 
 #include "engine/base/table.h"
 #include "engine/base/text.h"
@@ -92,11 +93,12 @@ StudioExit list_versions(StudioState& studio, EditorAction&, Synth&) {
 }
 
 StudioExit open_version(StudioState& studio, EditorAction& action, Synth&) {
-    if (!studio.editor || studio.version_request.pending()) return {};
-    const JsonValue& cloud_id = json::get(studio.editor->cart, "cloud_id");
+    if (!studio.editor || studio.editor->version_request.pending()) return {};
+    EditorState& editor = *studio.editor;
+    const JsonValue& cloud_id = json::get(editor.cart, "cloud_id");
     if (!cloud_id.is_string()) return {};
-    studio.editor->editor_notice = text::format("Opening version {}..", action.version);
-    studio.version_request.start(server::fetch_version(studio.identity, cloud_id.text(), action.version));
+    editor.editor_notice = text::format("Opening version {}..", action.version);
+    editor.version_request.start(server::fetch_version(studio.identity, cloud_id.text(), action.version));
     return {};
 }
 

@@ -54,15 +54,10 @@ void restore_version(StudioState& studio, const VersionReply& reply) {
 } // namespace
 
 void poll_versions(StudioState& studio) {
-    if (!studio.editor) { // an answer must not reach the creation that is opened next
-        studio.versions_request.clear();
-        studio.version_request.clear();
-        return;
-    }
-    if (std::optional<VersionsReply> reply = studio.versions_request.poll()) {
-        list_versions(*studio.editor, std::move(*reply));
-    }
-    if (const std::optional<VersionReply> reply = studio.version_request.poll()) restore_version(studio, *reply);
+    if (!studio.editor) return;
+    EditorState& editor = *studio.editor;
+    if (std::optional<VersionsReply> reply = editor.versions_request.poll()) list_versions(editor, std::move(*reply));
+    if (const std::optional<VersionReply> reply = editor.version_request.poll()) restore_version(studio, *reply);
 }
 
 // --- Creations and themes ---

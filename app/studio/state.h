@@ -22,7 +22,6 @@
 #include "app/studio/perf.h"
 #include "app/studio/reviews.h"
 #include "app/studio/share_upload.h"
-#include "app/studio/versions.h"
 #include "engine/base/table.h"
 #include "engine/game/buttons.h"
 #include "engine/record/record.h"
@@ -151,8 +150,6 @@ struct StudioState {
     std::vector<CreationEntry> creations;
     uint32_t creations_cursor = 0;
     std::unique_ptr<EditorState> editor; // while a creation is open
-    ReplySlot<VersionsReply> versions_request;
-    ReplySlot<VersionReply> version_request;
 
     // --- The call that most screens share: one at a time ---
     ReplySlot<ServerReply> server_request;

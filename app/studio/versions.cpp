@@ -17,7 +17,7 @@ void fetch_versions(StudioState& studio) {
     if (!studio.editor) return;
     EditorState& editor = *studio.editor;
     editor.versions.clear();
-    studio.versions_request.clear(); // it may be about the creation that was open before
+    editor.versions_request.clear();
     if (!studio.identity.has_server() || !studio.identity.linked()) {
         editor.versions_notice = "Sign in to keep versions in the cloud";
         return;
@@ -28,7 +28,7 @@ void fetch_versions(StudioState& studio) {
         return;
     }
     editor.versions_notice = "Loading versions..";
-    studio.versions_request.start(
+    editor.versions_request.start(
         ask<VersionsReply>(studio.identity, {.path = versions_path(cloud_id.text())}, parse_versions));
 }
 

@@ -1,18 +1,13 @@
 // Earlier versions of a creation, which the share server keeps beside its cloud draft.
 #pragma once
 
-#include "app/net/reply.h"
-#include "app/net/server.h"
+#include "app/studio/editor/editor.h"
 
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <vector>
 
 struct StudioState;
-
-using VersionsReply = Result<std::vector<CloudVersion>>;
-using VersionReply = Result<std::string>; // the version's cart
 
 namespace server {
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "app/net/reply.h"
+#include "app/net/server.h"
 #include "app/studio/editor/json_path.h"
 #include "engine/render/canvas.h"
 #include "engine/render/colour.h"
@@ -93,6 +94,9 @@ struct ChangeNote {
 
 // --- State ---
 
+using VersionsReply = Result<std::vector<CloudVersion>>;
+using VersionReply = Result<std::string>; // the version's cart
+
 struct EditorState {
     // The creation. Every save raises the revision.
     JsonValue cart;
@@ -115,8 +119,11 @@ struct EditorState {
     std::optional<std::string> note_target;
     std::vector<ChangeNote> notes;
 
+    // The versions on the server. The requests end with the editor: another creation must not get the answer.
     std::vector<CloudVersion> versions;
     std::string versions_notice; // shown while there are none
+    ReplySlot<VersionsReply> versions_request;
+    ReplySlot<VersionReply> version_request;
 
     // Pictures, with the revision that they show. The update makes them, for they take long.
     struct Pictures {

@@ -59,11 +59,11 @@ TEST_F(EditorActions, MusicThatPlaysAlreadyGoesOn) {
 
 TEST_F(EditorActions, OneVersionOpensAtATime) {
     run({.kind = Action::OpenVersion, .version = 3});
-    EXPECT_FALSE(studio.version_request.pending()); // the creation has no draft
+    EXPECT_FALSE(studio.editor->version_request.pending()); // the creation has no draft
 
     open(R"({"Cloud_Id":"d1"})");
     run({.kind = Action::OpenVersion, .version = 3});
-    EXPECT_TRUE(studio.version_request.pending());
+    EXPECT_TRUE(studio.editor->version_request.pending());
     EXPECT_EQ(studio.editor->editor_notice, "Opening version 3..");
     run({.kind = Action::OpenVersion, .version = 4});
     EXPECT_EQ(studio.editor->editor_notice, "Opening version 3..");

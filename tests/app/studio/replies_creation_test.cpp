@@ -12,11 +12,11 @@ struct CreationReplies : CreatorFixture {
         studio.editor->id = "mine";
     }
     void receive(VersionsReply reply) {
-        studio.versions_request.start(server::ready_reply(std::move(reply)));
+        studio.editor->versions_request.start(server::ready_reply(std::move(reply)));
         studio::poll_versions(studio);
     }
     void receive(VersionReply reply) {
-        studio.version_request.start(server::ready_reply(std::move(reply)));
+        studio.editor->version_request.start(server::ready_reply(std::move(reply)));
         studio::poll_versions(studio);
     }
     template <class Reply>
@@ -87,9 +87,9 @@ TEST_F(CreationReplies, SaysWhenAVersionIsNotRestored) {
 
 // Its editor was closed, and another creation may be open when it comes.
 TEST_F(CreationReplies, DropsAVersionOfAClosedCreation) {
+    edit(R"({"title":"Closed"})");
     auto [sender, receiver] = make_channel<VersionReply>();
-    studio.version_request.start(std::move(receiver));
-    studio::poll_versions(studio);
+    studio.editor->version_request.start(std::move(receiver));
     sender.send(R"({"title":"Other"})");
     edit(R"({"title":"Now"})");
     studio::poll_versions(studio);

@@ -29,23 +29,21 @@ struct CloudVersions : testing::Test {
 } // namespace
 
 TEST_F(CloudVersions, AreListedForTheOpenCreation) {
-    server::fetch_versions(studio);
-    EXPECT_FALSE(studio.versions_request.pending());
-
+    server::fetch_versions(studio); // none is open: nothing happens
     open(R"({"Cloud_Id": "a/b c"})");
     EXPECT_EQ(notice_after_fetch(), "Loading versions..");
     std::optional<VersionsReply> reply;
-    while (!reply && studio.versions_request.pending()) reply = studio.versions_request.poll();
+    while (!reply && studio.editor->versions_request.pending()) reply = studio.editor->versions_request.poll();
     EXPECT_EQ(reply.value()->at(0).n, 1U);
     EXPECT_EQ(fake_server().requests().at(0).url, "https://share.example/v1/drafts/a%2Fb%20c/versions");
     EXPECT_EQ(fake_server().requests().at(0).headers, (std::vector<HttpHeader>{{"Authorization", "Bearer s3"}}));
 
-    // An empty id is one, too. The list that it gives is not for the creation that is opened next.
+    // An empty id is one, too.
     open(R"({"cloud_id": ""})");
     EXPECT_EQ(notice_after_fetch(), "Loading versions..");
     open(R"({"cloud_id": 5})");
     EXPECT_EQ(notice_after_fetch(), "Saving it to the cloud first..");
-    EXPECT_FALSE(studio.versions_request.pending());
+    EXPECT_FALSE(studio.editor->versions_request.pending());
     while (fake_server().requests().size() < 2) std::this_thread::yield();
     EXPECT_EQ(fake_server().requests().at(1).url, "https://share.example/v1/drafts//versions");
 }
