@@ -2,7 +2,6 @@
 
 #include "engine/base/table.h"
 #include "engine/base/text.h"
-#include "engine/render/render_settings.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/draw.h"
 #include "engine/ui/font.h"
@@ -19,10 +18,6 @@ constexpr auto AUDIO_NAMES = table_by_kind<AudioMode::Muted, std::string_view>({
     {AudioMode::MusicAndEffects, "Music + SFX ♪"}, {AudioMode::EffectsOnly, "SFX Only"}, {AudioMode::Muted, "Muted"},
 });
 
-const InkTone& ink_tone(const GraphicsSettings& settings) {
-    return INK_TONES[settings.ink_tone < INK_TONES.size() ? settings.ink_tone : 0];
-}
-
 // For values that left and right change.
 std::string stepped(std::string_view value) { return text::format("◂ {} ▸", value); }
 
@@ -33,7 +28,7 @@ uint32_t frame_colour(bool selected) { return selected ? WHITE : INK; }
 
 std::string display_summary(const GraphicsSettings& settings) {
     if (settings.ink_pct == 0) return text::format("Ink:Off · Dith:{}%", settings.dither_pct);
-    return text::format("Ink:{}% · {}", settings.ink_pct, ink_tone(settings).name);
+    return text::format("Ink:{}% · {}", settings.ink_pct, INK_TONES[settings.ink_tone % INK_TONES.size()].name);
 }
 
 struct SettingsEntry {
@@ -113,61 +108,28 @@ struct DisplayEntry {
     Value value = {};
 };
 
-DisplayEntry display_entry(DisplayRow row, const DisplayPage& page) {
-    const GraphicsSettings& settings = page.settings;
-    const Paper& paper = PAPERS[page.paper % PAPERS.size()];
-    const InkTone& tone = ink_tone(settings);
-    switch (row) {
-    case DisplayRow::Paper: return {"Background Paper", ColourChoice{paper.name, paper.colour}};
-    case DisplayRow::Framing: return {"Screen Framing", Word{page.full_screen ? "Full-Screen" : "1:1 Gallery"}};
-    case DisplayRow::InkStrength: return {"Ink Strength", Percent{settings.ink_pct}};
-    case DisplayRow::InkColour: return {"Ink Color", ColourChoice{tone.name, tone.swatch}};
-    case DisplayRow::Dithering: return {"Dithering", Percent{settings.dither_pct}};
-    case DisplayRow::AmbientOcclusion: return {"Ambient Occlusion", Percent{settings.ao_pct}};
-    case DisplayRow::CastShadows: return {"Cast Shadows", Percent{settings.shadow_pct}};
-    case DisplayRow::SoftShadows: return {"Soft Shadows", Switch{settings.soft_shadows}};
-    case DisplayRow::ClassicRim: return {"Classic Edge Rim", Switch{settings.classic_rim}};
-    case DisplayRow::SurfaceDetail: return {"Surface Detail", Percent{settings.weathering_pct}};
-    case DisplayRow::Lighting: return {"Lighting", Word{LIGHTING_NAMES[settings.lighting % LIGHTING_NAMES.size()]}};
-    case DisplayRow::Glow: return {"Glow", Switch{settings.glow}};
-    case DisplayRow::FpsCounter: return {"FPS Counter", Switch{settings.show_fps}};
-    case DisplayRow::Reset: return {"Reset Defaults"};
-    case DisplayRow::Back: break;
+Value value_of(const DisplaySetting& setting, uint8_t value) {
+    switch (setting.kind) {
+    case DisplaySetting::Kind::Percent: return Percent{value};
+    case DisplaySetting::Kind::Switch: return Switch{value != 0};
+    case DisplaySetting::Kind::Choice: break;
     }
-    return {"Back"};
+    const SettingChoice& choice = setting.choices[value % setting.choices.size()];
+    if (choice.swatch != 0) return ColourChoice{choice.name, choice.swatch};
+    return Word{choice.name};
+}
+
+DisplayEntry display_entry(DisplayRow row, const DisplayPage& page) {
+    if (const DisplaySetting* const setting = display_setting(row)) {
+        return {setting->label, value_of(*setting, page.settings.*setting->field)};
+    }
+    const Paper& paper = PAPERS[page.paper % PAPERS.size()];
+    if (row == DisplayRow::Paper) return {"Background Paper", ColourChoice{paper.name, paper.colour}};
+    if (row == DisplayRow::Framing) return {"Screen Framing", Word{page.full_screen ? "Full-Screen" : "1:1 Gallery"}};
+    return {row == DisplayRow::Reset ? "Reset Defaults" : "Back"};
 }
 
 } // namespace
-
-GraphicsSettings graphics_settings() {
-    const RenderSettings& now = RENDER_SETTINGS;
-    return {.ink_pct = now.ink_pct,
-            .ink_tone = now.ink_tone,
-            .dither_pct = now.dither_pct,
-            .ao_pct = now.ao_pct,
-            .shadow_pct = now.shadow_pct,
-            .soft_shadows = now.soft_shadows != 0,
-            .classic_rim = now.classic_rim != 0,
-            .weathering_pct = now.weathering_pct,
-            .lighting = now.lighting,
-            .glow = now.glow != 0,
-            .show_fps = now.show_fps != 0};
-}
-
-void apply_graphics_settings(const GraphicsSettings& settings) {
-    const auto percent = [](uint8_t value) { return std::min<uint8_t>(value, 100); };
-    RENDER_SETTINGS.ink_pct = percent(settings.ink_pct);
-    RENDER_SETTINGS.dither_pct = percent(settings.dither_pct);
-    RENDER_SETTINGS.ao_pct = percent(settings.ao_pct);
-    RENDER_SETTINGS.shadow_pct = percent(settings.shadow_pct);
-    RENDER_SETTINGS.weathering_pct = percent(settings.weathering_pct);
-    RENDER_SETTINGS.soft_shadows = settings.soft_shadows;
-    RENDER_SETTINGS.lighting = settings.lighting;
-    RENDER_SETTINGS.glow = settings.glow;
-    RENDER_SETTINGS.ink_tone = settings.ink_tone;
-    RENDER_SETTINGS.classic_rim = settings.classic_rim;
-    RENDER_SETTINGS.show_fps = settings.show_fps;
-}
 
 std::vector<SettingsRow> settings_rows(bool updates) {
     std::vector<SettingsRow> rows;

@@ -1,8 +1,7 @@
 #include "app/menus/settings_files.h"
 
-#include "app/menus/settings.h"
+#include "app/menus/display_settings.h"
 #include "engine/base/table.h"
-#include "engine/render/render_settings.h"
 #include "engine/save/files.h"
 
 #include <algorithm>
@@ -19,102 +18,79 @@ constexpr std::string_view GRAPHICS = "graphics.txt", ART_STYLE = "art_style.txt
 
 // --- Lines of "graphics.txt" ---
 
-struct Word {
+// What older versions wrote, and other words for the same.
+struct OldWord {
+    std::string_view key;
     std::string_view word;
+    uint8_t GraphicsSettings::*field;
     uint8_t value;
 };
-
-// The first word of a value is the one that is written.
-constexpr std::array<Word, 13> INK_TONES{{{"auto", 0}, {"charcoal", 1}, {"sepia", 2}, {"slate", 3},
-                                          {"tint", 0}, {"surface", 0}, {"dynamic", 0}, {"surface_tint", 0},
-                                          {"black", 1},
-                                          {"warm", 2}, {"warm_sepia", 2},
-                                          {"cool", 3}, {"cool_slate", 3}}};
-constexpr std::array<Word, 4> LIGHTING{{{"full", 0}, {"fast", 1}, {"simple", 2}, {"off", 3}}};
-// Percentages by name: what older versions wrote.
-constexpr std::array<Word, 4> INK{{{"off", 0}, {"subtle", 35}, {"standard", 70}, {"bold", 100}}};
-constexpr std::array<Word, 4> DITHER{{{"off", 0}, {"low", 30}, {"normal", 60}, {"strong", 100}}};
-constexpr std::array<Word, 3> AO{{{"off", 0}, {"normal", 60}, {"deep", 100}}};
-constexpr std::array<Word, 3> WEATHERING{{{"clean", 0}, {"standard", 50}, {"rich", 80}}};
-
-template <uint8_t GraphicsSettings::*FIELD>
-void read_percent(GraphicsSettings& settings, std::string_view value) {
-    const std::optional<uint64_t> number = text::read_u64(value);
-    if (number && *number <= 255) settings.*FIELD = static_cast<uint8_t>(std::min<uint64_t>(*number, 100));
-}
-
-template <uint8_t GraphicsSettings::*FIELD, const auto& WORDS>
-void read_word(GraphicsSettings& settings, std::string_view value) {
-    const auto found = std::ranges::find(WORDS, value, &Word::word);
-    if (found != WORDS.end()) settings.*FIELD = found->value;
-}
-
-template <bool GraphicsSettings::*FIELD>
-void read_flag(GraphicsSettings& settings, std::string_view value) {
-    settings.*FIELD = value == "1" || value == "on" || value == "true";
-}
-
-void read_shadows(GraphicsSettings& settings, std::string_view value) {
-    if (value == "off") settings.shadow_pct = 0;
-    if (value != "hard" && value != "soft") return;
-    settings.shadow_pct = 70;
-    settings.soft_shadows = value == "soft";
-}
-
-struct GraphicsKey {
-    std::string_view name;
-    void (*read)(GraphicsSettings& settings, std::string_view value);
-};
 using G = GraphicsSettings;
-constexpr std::array<GraphicsKey, 16> GRAPHICS_KEYS{{
-    {"ink_pct", read_percent<&G::ink_pct>},
-    {"ink", read_word<&G::ink_pct, INK>},
-    {"ink_tone", read_word<&G::ink_tone, INK_TONES>},
-    {"dither_pct", read_percent<&G::dither_pct>},
-    {"dither", read_word<&G::dither_pct, DITHER>},
-    {"ao_pct", read_percent<&G::ao_pct>},
-    {"ao", read_word<&G::ao_pct, AO>},
-    {"shadow_pct", read_percent<&G::shadow_pct>},
-    {"shadows", read_shadows},
-    {"soft_shadows", read_flag<&G::soft_shadows>},
-    {"classic_rim", read_flag<&G::classic_rim>},
-    {"weathering_pct", read_percent<&G::weathering_pct>},
-    {"weathering", read_word<&G::weathering_pct, WEATHERING>},
-    {"lighting", read_word<&G::lighting, LIGHTING>},
-    {"glow", read_flag<&G::glow>},
-    {"show_fps", read_flag<&G::show_fps>},
-}};
+constexpr auto OLD_WORDS = std::to_array<OldWord>({
+    {"ink", "off", &G::ink_pct, 0}, {"ink", "subtle", &G::ink_pct, 35}, {"ink", "standard", &G::ink_pct, 70},
+    {"ink", "bold", &G::ink_pct, 100},
+    {"ink_tone", "tint", &G::ink_tone, 0}, {"ink_tone", "surface", &G::ink_tone, 0},
+    {"ink_tone", "dynamic", &G::ink_tone, 0}, {"ink_tone", "surface_tint", &G::ink_tone, 0},
+    {"ink_tone", "black", &G::ink_tone, 1},
+    {"ink_tone", "warm", &G::ink_tone, 2}, {"ink_tone", "warm_sepia", &G::ink_tone, 2},
+    {"ink_tone", "cool", &G::ink_tone, 3}, {"ink_tone", "cool_slate", &G::ink_tone, 3},
+    {"dither", "off", &G::dither_pct, 0}, {"dither", "low", &G::dither_pct, 30},
+    {"dither", "normal", &G::dither_pct, 60}, {"dither", "strong", &G::dither_pct, 100},
+    {"ao", "off", &G::ao_pct, 0}, {"ao", "normal", &G::ao_pct, 60}, {"ao", "deep", &G::ao_pct, 100},
+    {"shadows", "off", &G::shadow_pct, 0},
+    {"shadows", "hard", &G::shadow_pct, 70}, {"shadows", "hard", &G::soft_shadows, false},
+    {"shadows", "soft", &G::shadow_pct, 70}, {"shadows", "soft", &G::soft_shadows, true},
+    {"weathering", "clean", &G::weathering_pct, 0}, {"weathering", "standard", &G::weathering_pct, 50},
+    {"weathering", "rich", &G::weathering_pct, 80},
+});
+
+// What doesn't read leaves the value as it is.
+void read_value(const DisplaySetting& setting, std::string_view text, uint8_t& value) {
+    switch (setting.kind) {
+    case DisplaySetting::Kind::Percent: {
+        const std::optional<uint64_t> number = text::read_u64(text);
+        if (number && *number <= 255) value = static_cast<uint8_t>(std::min<uint64_t>(*number, 100));
+        break;
+    }
+    case DisplaySetting::Kind::Choice: {
+        const auto found = std::ranges::find(setting.choices, text, &SettingChoice::word);
+        if (found != setting.choices.end()) value = static_cast<uint8_t>(found - setting.choices.begin());
+        break;
+    }
+    case DisplaySetting::Kind::Switch: value = text == "1" || text == "on" || text == "true"; break;
+    }
+}
+
+std::string written_value(const DisplaySetting& setting, uint8_t value) {
+    switch (setting.kind) {
+    case DisplaySetting::Kind::Percent: return text::format("{}", value);
+    case DisplaySetting::Kind::Choice: return std::string(setting.choices[value % setting.choices.size()].word);
+    case DisplaySetting::Kind::Switch: break;
+    }
+    return value != 0 ? "on" : "off";
+}
 
 GraphicsSettings read_graphics(std::string_view text) {
     GraphicsSettings settings;
     for (const std::string_view line : text::lines(text)) {
         const size_t equals = line.find('=');
         if (equals == line.npos) continue;
-        const auto key = std::ranges::find(GRAPHICS_KEYS, text::trim(line.substr(0, equals)), &GraphicsKey::name);
-        if (key != GRAPHICS_KEYS.end()) key->read(settings, text::trim(line.substr(equals + 1)));
+        const std::string_view key = text::trim(line.substr(0, equals)), value = text::trim(line.substr(equals + 1));
+        for (const DisplaySetting& setting : ui::DISPLAY_SETTINGS) {
+            if (setting.key == key) read_value(setting, value, settings.*setting.field);
+        }
+        for (const OldWord& old : OLD_WORDS) {
+            if (old.key == key && old.word == value) settings.*old.field = old.value;
+        }
     }
     return settings;
 }
 
 std::string write_graphics(const GraphicsSettings& settings) {
     std::string out;
-    const auto percent = [&](std::string_view key, uint8_t value) {
-        text::append(out, "{}={}\n", key, std::min<uint8_t>(value, 100));
-    };
-    const auto word = [&](std::string_view key, std::string_view value) { text::append(out, "{}={}\n", key, value); };
-    const auto flag = [&](std::string_view key, bool value) { word(key, value ? "on" : "off"); };
-
-    percent("ink_pct", settings.ink_pct);
-    word("ink_tone", INK_TONES[settings.ink_tone <= 3 ? settings.ink_tone : 0].word);
-    percent("dither_pct", settings.dither_pct);
-    percent("ao_pct", settings.ao_pct);
-    percent("shadow_pct", settings.shadow_pct);
-    flag("soft_shadows", settings.soft_shadows);
-    flag("classic_rim", settings.classic_rim);
-    percent("weathering_pct", settings.weathering_pct);
-    word("lighting", LIGHTING[settings.lighting % 4].word);
-    flag("glow", settings.glow);
-    flag("show_fps", settings.show_fps);
+    for (const DisplaySetting& setting : ui::DISPLAY_SETTINGS) {
+        text::append(out, "{}={}\n", setting.key, written_value(setting, settings.*setting.field));
+    }
     return out;
 }
 

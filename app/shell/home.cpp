@@ -186,54 +186,33 @@ void draw_settings(App& app) {
 
 namespace {
 
-template <uint8_t GraphicsSettings::*FIELD> void step_percentage(GraphicsSettings& settings, const Change& change) {
-    const int value = settings.*FIELD + (change.left ? -10 : 10);
-    const bool wraps = !change.left && !change.right;
-    settings.*FIELD = static_cast<uint8_t>(wraps && value > 100 ? 0 : std::clamp(value, 0, 100));
+void change_value(uint8_t& value, const DisplaySetting& setting, const Change& change) {
+    switch (setting.kind) {
+    case DisplaySetting::Kind::Percent: {
+        const int stepped = value + (change.left ? -10 : 10);
+        const bool wraps = !change.left && !change.right;
+        value = static_cast<uint8_t>(wraps && stepped > 100 ? 0 : std::clamp(stepped, 0, 100));
+        break;
+    }
+    case DisplaySetting::Kind::Choice:
+        value = static_cast<uint8_t>(change.cycle(value, static_cast<uint32_t>(setting.choices.size())));
+        break;
+    case DisplaySetting::Kind::Switch: value = !value; break;
+    }
 }
 
-template <uint8_t GraphicsSettings::*FIELD> void step_choice(GraphicsSettings& settings, const Change& change) {
-    settings.*FIELD = static_cast<uint8_t>(change.cycle(settings.*FIELD, 4));
-}
-
-template <bool GraphicsSettings::*FIELD> void toggle(GraphicsSettings& settings, const Change&) {
-    settings.*FIELD = !(settings.*FIELD);
-}
-
-void reset_all(GraphicsSettings& settings, const Change&) { settings = {}; }
-
-struct GraphicsRow {
-    void (*change)(GraphicsSettings&, const Change&) = nullptr;
-    bool inks = false;  // the outlines of the picture in ctx are drawn anew
-    bool bakes = false; // the change shows only in a world that is built after it
-};
-using Settings = GraphicsSettings;
-// Paper, framing and the way back are no graphics settings.
-constexpr auto GRAPHICS_ROWS = table_by_kind<DisplayRow::Back, GraphicsRow>({
-    {DisplayRow::Paper, {}},
-    {DisplayRow::Framing, {}},
-    {DisplayRow::InkStrength, {.change = step_percentage<&Settings::ink_pct>, .inks = true}},
-    {DisplayRow::InkColour, {.change = step_choice<&Settings::ink_tone>, .inks = true}},
-    {DisplayRow::Dithering, {.change = step_percentage<&Settings::dither_pct>, .bakes = true}},
-    {DisplayRow::AmbientOcclusion, {.change = step_percentage<&Settings::ao_pct>, .bakes = true}},
-    {DisplayRow::CastShadows, {.change = step_percentage<&Settings::shadow_pct>, .bakes = true}},
-    {DisplayRow::SoftShadows, {.change = toggle<&Settings::soft_shadows>, .bakes = true}},
-    {DisplayRow::ClassicRim, {.change = toggle<&Settings::classic_rim>, .inks = true}},
-    {DisplayRow::SurfaceDetail, {.change = step_percentage<&Settings::weathering_pct>, .bakes = true}},
-    {DisplayRow::Lighting, {.change = step_choice<&Settings::lighting>}},
-    {DisplayRow::Glow, {.change = toggle<&Settings::glow>}},
-    {DisplayRow::FpsCounter, {.change = toggle<&Settings::show_fps>}},
-    {DisplayRow::Reset, {.change = reset_all, .inks = true, .bakes = true}},
-    {DisplayRow::Back, {}},
-});
-
-void change_graphics(App& app, const GraphicsRow& row, const Change& change) {
+// Null: all of them go back to their defaults.
+void change_graphics(App& app, const DisplaySetting* setting, const Change& change) {
     GraphicsSettings settings = ui::graphics_settings();
-    row.change(settings, change);
+    if (setting) {
+        change_value(settings.*setting->field, *setting, change);
+    } else {
+        settings = {};
+    }
     ui::apply_graphics_settings(settings);
-    if (row.inks) app.ctx.reink_static_layer();
+    if (!setting || setting->shows == DisplaySetting::Shows::Inked) app.ctx.reink_static_layer();
     note_setting(app, save_graphics_settings(app.data));
-    app.display_dirty |= row.bakes;
+    app.display_dirty |= !setting || setting->shows == DisplaySetting::Shows::Baked;
 }
 
 void change_display_row(App& app, const Change& change) {
@@ -244,7 +223,7 @@ void change_display_row(App& app, const Change& change) {
     } else if (selected == DisplayRow::Framing) {
         app.full_screen = !app.full_screen;
     } else {
-        change_graphics(app, GRAPHICS_ROWS[app.display_row], change);
+        change_graphics(app, ui::display_setting(selected), change);
     }
     menu_sounds::play(app.synth, menu_sounds::CHANGE);
 }

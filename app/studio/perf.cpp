@@ -1,9 +1,8 @@
 #include "app/studio/perf.h"
 
 #include "app/carts/catalogue.h"
-#include "app/menus/settings.h"
+#include "app/menus/display_settings.h"
 #include "app/studio/state.h"
-#include "engine/render/render_settings.h"
 
 #include <algorithm>
 #include <numeric>
@@ -95,7 +94,7 @@ float percentile_95(std::vector<float> samples) {
 }
 
 std::string settings_text() {
-    const std::string_view lighting = ui::LIGHTING_NAMES[RENDER_SETTINGS.lighting % ui::LIGHTING_NAMES.size()];
+    const std::string_view lighting = ui::LIGHTING[RENDER_SETTINGS.lighting % ui::LIGHTING.size()].name;
     return text::format("lighting={};glow={}", lighting, RENDER_SETTINGS.glow != 0);
 }
 
