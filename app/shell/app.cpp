@@ -74,11 +74,11 @@ void open_studio_at(StudioState& studio, const Start& start) {
 // --- What the App consists of ---
 
 void find_theme_packs(App& app) {
-    app.themes_dir = theme::firmware_themes_dir();
-    app.theme_packs = theme::list_theme_packs(theme::theme_packs_dir());
-    theme::restore_installed_packs(app.themes_dir);
-    app.pack_installed = app::pack_installed_flags(app.themes_dir, app.theme_packs);
-    app.active_theme = app::active_firmware_theme(app.themes_dir);
+    app.theme_page.themes_dir = theme::firmware_themes_dir();
+    app.theme_page.packs = theme::list_theme_packs(theme::theme_packs_dir());
+    theme::restore_installed_packs(app.theme_page.themes_dir);
+    app.theme_page.installed = app::pack_installed_flags(app.theme_page.themes_dir, app.theme_page.packs);
+    app.theme_page.active_theme = app::active_firmware_theme(app.theme_page.themes_dir);
 }
 
 void make_viewer_and_studio(App& app) {
@@ -94,8 +94,8 @@ void load_settings(App& app) {
     ui::set_theme_index(app::load_ui_theme(app.data));
     app::set_background(app, app::THEME_PAPERS[ui::theme_index()]);
     app::load_sound_setting(app.data, app.synth);
-    app.favourites = app::load_favourites(app.data);
-    app.library_view = app::load_games_view(app.data);
+    app.library.favourites = app::load_favourites(app.data);
+    app.library.view = app::load_games_view(app.data);
 }
 
 // No two starts sound and look alike.
@@ -107,9 +107,9 @@ void seed_music(Synth& synth) {
 
 void choose_look(App& app) {
     const uint64_t seed = random_u64();
-    app.rng.state = seed != 0 ? seed : 0x9E3779B97F4A7C15;
-    app.rng.step();
-    app.look = {static_cast<SignStyle>(app.rng.state & 3), logo::next_variant()};
+    app.sign.rng.state = seed != 0 ? seed : 0x9E3779B97F4A7C15;
+    app.sign.rng.step();
+    app.sign.look = {static_cast<SignStyle>(app.sign.rng.state & 3), logo::next_variant()};
 }
 
 void start_updates(App& app) {

@@ -43,8 +43,22 @@ struct Toast {
     float seconds_left = 0;
 };
 
-// The library's state beyond what it shares with the settings files.
+// The pages that lie over a screen; app_step.cpp knows their order.
+struct OpenPages {
+    bool create_info = false;
+    bool settings = false;
+    bool display = false;
+    bool rules = false;
+    bool pause = false;
+    bool game_menu = false;
+    bool slots = false;
+
+    bool operator==(const OpenPages&) const = default;
+};
+
 struct LibraryScreen {
+    std::vector<std::string> favourites;
+    LibraryView view = LibraryView::Enlarged;
     LibraryFilter filter;
     std::vector<size_t> visible; // places in the catalogue, as the filter leaves them
     bool keyboard_open = false;
@@ -62,11 +76,43 @@ struct LibraryScreen {
 };
 
 struct ThemePage {
+    // As found at the start and after each change.
+    file::fs::path themes_dir; // from which the handheld's own menu takes them
+    std::vector<ThemePackInfo> packs;
+    std::vector<bool> installed;
+    std::optional<std::string> active_theme;
+
     uint32_t pack_index = 0;
     std::optional<Canvas> pack_preview; // none: the theme is drawn live, or has no preview
     std::string pack_message;
     bool copy_failed = false; // which the message tells
     float theme_clock = 0;
+};
+
+struct PauseState {
+    uint32_t row = 0;
+    std::string message;
+    std::optional<PauseAction> question; // asked in the message: the same row once more means yes
+};
+
+struct SaveSlotsPage {
+    uint32_t row = 0;
+    std::array<SaveSlot, 4> list;
+    std::string message;
+};
+
+struct PlayedGame {
+    float launch_timer = 0;
+    bool resume = true;       // it goes on from its save
+    bool from_editor = false; // leaving it leads back to the Studio's editor
+    float clock = 0;          // seconds of play without pauses
+    bool card_due = false;    // in the step in which it has been played long enough to give a picture for its card
+};
+
+struct TitleSign {
+    Random rng; // picks the next style
+    LoadingLook look;
+    float clock = 0; // 0 to 4 seconds
 };
 
 struct App {
@@ -106,50 +152,23 @@ struct App {
 
     // --- Settings; those of the display are in RENDER_SETTINGS, the menu's theme is ui::theme_index ---
     file::fs::path data; // the folder of settings and saves
-    std::vector<std::string> favourites;
-    LibraryView library_view = LibraryView::Enlarged;
     uint32_t background = 0; // ui::PAPERS
     bool full_screen = true;
     bool settings_changed = false; // since the card was last waited for
 
-    // --- Theme packs, as found at the start and after each change ---
-    file::fs::path themes_dir; // from which the handheld's own menu takes them
-    std::vector<ThemePackInfo> theme_packs;
-    std::vector<bool> pack_installed;
-    std::optional<std::string> active_theme;
-
     // --- Pages over a screen, and the rows selected in them ---
+    OpenPages open;
     uint32_t home_row = 0;
-    bool create_info_open = false;
-    bool settings_open = false;
     uint32_t settings_row = 0;
-    bool display_open = false;
     uint32_t display_row = 0;   // DisplayRow
     bool display_dirty = false; // a change shows only after the page is left
-    bool rules_open = false;
-    bool pause_open = false;
-    uint32_t pause_row = 0;
-    std::string pause_message;
-    std::optional<PauseAction> pause_question; // asked in the message: the same row once more means yes
+    PauseState pause;
     std::string_view restart_question; // what a restart into an update would lose: the next time it is lost
-    bool game_menu_open = false;
     uint32_t game_menu_row = 0;
-    bool slots_open = false;
-    uint32_t slot_row = 0;
-    std::array<SaveSlot, 4> slots;
-    std::string slots_message;
+    SaveSlotsPage slots;
 
-    // --- Launching and playing ---
-    float launch_timer = 0;
-    bool launch_resume = true; // the game goes on from its save
-    bool from_editor = false;  // leaving the game leads back to the Studio's editor
-    float play_clock = 0;      // seconds of play without pauses
-    bool card_due = false;     // in the step in which the game has played long enough to give a picture for its card
-
-    // --- The title sign ---
-    Random rng; // picks the next style
-    LoadingLook look;
-    float sign_clock = 0; // 0 to 4 seconds
+    PlayedGame play;
+    TitleSign sign;
 };
 
 namespace app {

@@ -28,7 +28,7 @@ namespace app {
 namespace {
 
 struct Page {
-    bool App::* open;
+    bool OpenPages::*open;
     void (*update)(App&, const Buttons&) = nullptr;
     void (*draw)(App&) = nullptr;
 };
@@ -36,13 +36,13 @@ struct Page {
 // The uppermost first; only the update screen lies over them. The first open one takes the buttons, and what lies below
 // it stands still. The last two belong to the screens on which they open.
 constexpr std::array<Page, 7> PAGES{{
-    {&App::create_info_open, update_create_info, draw_create_info},
-    {&App::display_open, update_display_settings, draw_display_settings},
-    {&App::settings_open, update_settings, draw_settings},
-    {&App::slots_open, update_save_slots, draw_save_slots},
-    {&App::pause_open, update_pause_menu, draw_pause_menu},
-    {&App::game_menu_open},
-    {&App::rules_open},
+    {&OpenPages::create_info, update_create_info, draw_create_info},
+    {&OpenPages::display, update_display_settings, draw_display_settings},
+    {&OpenPages::settings, update_settings, draw_settings},
+    {&OpenPages::slots, update_save_slots, draw_save_slots},
+    {&OpenPages::pause, update_pause_menu, draw_pause_menu},
+    {&OpenPages::game_menu},
+    {&OpenPages::rules},
 }};
 constexpr size_t ABOVE_TOAST = 1; // so many are drawn over the toast
 
@@ -51,19 +51,15 @@ bool update_screen_open(const App& app) { return app.ota && app.ota->update_scre
 // From the lowest to the uppermost.
 void draw_pages(App& app, std::span<const Page> pages) {
     for (const Page& page : pages | std::views::reverse) {
-        if (page.draw && app.*page.open) page.draw(app);
+        if (page.draw && app.open.*page.open) page.draw(app);
     }
 }
 
 } // namespace
 
-bool is_covered(const App& app) {
-    return update_screen_open(app) || std::ranges::any_of(PAGES, [&](const Page& page) { return app.*page.open; });
-}
+bool is_covered(const App& app) { return update_screen_open(app) || app.open != OpenPages(); }
 
-void close_pages(App& app) {
-    for (const Page& page : PAGES) app.*page.open = false;
-}
+void close_pages(App& app) { app.open = {}; }
 
 // --- Between the screens ---
 
@@ -82,7 +78,7 @@ void set_background(App& app, uint32_t index) {
 void launch(App& app, bool resume) {
     close_pages(app);
     if (!resume) app.synth.cut_ambience(); // the music goes on
-    app.launch_resume = resume;
+    app.play.resume = resume;
     app.mode = AppMode::Launching;
 }
 
@@ -117,14 +113,14 @@ void update_current_screen(App& app, const Buttons& buttons, float dt) {
 void handle_input(App& app, const Buttons& buttons, float dt) {
     if (update_screen_open(app)) return update_update_screen(app, buttons);
     for (const Page& page : PAGES) {
-        if (page.update && app.*page.open) return page.update(app, buttons);
+        if (page.update && app.open.*page.open) return page.update(app, buttons);
     }
     update_current_screen(app, buttons, dt);
 }
 
 void flush_left_settings(App& app) {
     const bool plays = app.mode == AppMode::Playing && !is_covered(app); // and would stand still for the card
-    const bool can_change = app.settings_open || app.mode == AppMode::Library || plays;
+    const bool can_change = app.open.settings || app.mode == AppMode::Library || plays;
     if (can_change && !app.quit) return;
     if (std::exchange(app.settings_changed, false)) flush_settings(app.data);
 }
@@ -195,7 +191,7 @@ AppStepResult App::step(const Buttons& buttons, float dt) {
     app::flush_left_settings(*this);
     if (mode == AppMode::Launching && mode_before != AppMode::Launching) app::start_launching(*this);
 
-    if (mode == AppMode::Home) sign_clock = std::fmod(sign_clock + std::fmax(dt, 0.0F), 4.0F);
+    if (mode == AppMode::Home) sign.clock = std::fmod(sign.clock + std::fmax(dt, 0.0F), 4.0F);
     app::draw(*this, dt);
 
     app::track_play_session(*this, dt);

@@ -33,7 +33,7 @@ namespace {
 // --- Home menu ---
 
 void open_themes(App& app) {
-    if (app.theme_packs.empty()) return show_toast(app, "No themes found", 2);
+    if (app.theme_page.packs.empty()) return show_toast(app, "No themes found", 2);
     enter_theme_page(app);
 }
 
@@ -43,8 +43,8 @@ constexpr auto HOME_ACTIONS = table_by_kind<HubRow::Quit, void (*)(App&)>({
     {HubRow::Row1, enter_zumlets},
     {HubRow::OnlineLibrary, enter_online_library},
     {HubRow::Row3, open_themes},
-    {HubRow::Row4, [](App& app) { app.create_info_open = true; }},
-    {HubRow::Settings, [](App& app) { app.settings_open = true; }},
+    {HubRow::Row4, [](App& app) { app.open.create_info = true; }},
+    {HubRow::Settings, [](App& app) { app.open.settings = true; }},
     {HubRow::Quit, [](App& app) { app.quit = true; }},
 });
 
@@ -66,16 +66,17 @@ void draw_home(App& app) {
     app.games[app.current]->render_world(app.ctx);
 
     Canvas& canvas = app.ctx.frame_colour;
-    const LogoSlot slot = ui::draw_hub_menu(canvas, app.home_row, HOME_LABELS, app.look.sign_style, app.sign_clock);
-    logo::draw(canvas, static_cast<uint32_t>(slot.x), static_cast<uint32_t>(slot.y), app.sign_clock,
-               static_cast<uint32_t>(slot.size), app.look.logo_variant);
+    const LogoSlot slot = ui::draw_hub_menu(canvas, app.home_row, HOME_LABELS, app.sign.look.sign_style,
+                                            app.sign.clock);
+    logo::draw(canvas, static_cast<uint32_t>(slot.x), static_cast<uint32_t>(slot.y), app.sign.clock,
+               static_cast<uint32_t>(slot.size), app.sign.look.logo_variant);
 }
 
 // --- How games are created ---
 
 void update_create_info(App& app, const Buttons& buttons) {
     if (!any_pressed(buttons, {&HeldButtons::a, &HeldButtons::b, &HeldButtons::start})) return;
-    app.create_info_open = false;
+    app.open.create_info = false;
     app.synth.push_tone(ToneWave::Triangle, 420, 320, 0.04F, 0.06F);
 }
 
@@ -140,10 +141,10 @@ bool choose_setting(App& app, SettingsRow row, const Change& change) {
     switch (row) {
     case SettingsRow::Audio: cycle_audio(app); break;
     case SettingsRow::MenuTheme: cycle_menu_theme(app, change); break;
-    case SettingsRow::Display: app.display_open = true; break;
+    case SettingsRow::Display: app.open.display = true; break;
     case SettingsRow::PairHandheld: enter_pairing(app); break;
     case SettingsRow::Updates: ota::poll(*app.ota); break;
-    case SettingsRow::Back: app.settings_open = false; break;
+    case SettingsRow::Back: app.open.settings = false; break;
     }
     return true;
 }
@@ -161,7 +162,7 @@ void update_settings(App& app, const Buttons& buttons) {
     app.settings_row = std::min(app.settings_row, count - 1);
     move_row(app.settings_row, count, buttons, app.synth);
     if (buttons.pressed(&HeldButtons::b)) {
-        app.settings_open = false;
+        app.open.settings = false;
         return;
     }
     const Change change(buttons);
@@ -171,7 +172,7 @@ void update_settings(App& app, const Buttons& buttons) {
 }
 
 void draw_settings(App& app) {
-    if (app.display_open) return; // it takes the place of this page
+    if (app.open.display) return; // it takes the place of this page
     const bool paired = app.studio && app.studio->identity.linked();
     const std::string updates = update_summary(app);
     const std::vector<SettingsRow> rows = ui::settings_rows(app.ota != nullptr);
@@ -242,7 +243,7 @@ void rebuild_picture(App& app) {
 
 void leave_display_settings(App& app) {
     if (std::exchange(app.display_dirty, false)) rebuild_picture(app);
-    app.display_open = false;
+    app.open.display = false;
 }
 
 } // namespace

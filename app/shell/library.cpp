@@ -18,7 +18,7 @@ bool has_end_tile(const LibraryScreen& library) { return !library.visible.empty(
 // Lists the games anew. When the filter hides the current one, the first of them takes its place.
 void refresh_list(App& app) {
     LibraryScreen& library = app.library;
-    library.visible = visible_games(app.games, app.favourites, library.filter);
+    library.visible = visible_games(app.games, app.library.favourites, library.filter);
     const std::vector<size_t>& visible = library.visible;
     if (!visible.empty() && std::ranges::find(visible, app.current) == visible.end()) app.current = visible.front();
     library.at_end_tile &= has_end_tile(library);
@@ -33,7 +33,7 @@ size_t cursor(const App& app) {
 void move_cursor(App& app, const Buttons& buttons) {
     LibraryScreen& library = app.library;
     const size_t before = cursor(app), cards = library.visible.size() + has_end_tile(library);
-    const size_t after = move_library_selection(buttons, app.library_view, before, cards, app.synth);
+    const size_t after = move_library_selection(buttons, app.library.view, before, cards, app.synth);
     if (after == before) return;
     library.library_clock = 0;
     library.at_end_tile = after == library.visible.size();
@@ -45,13 +45,13 @@ bool is_shown(const App& app) { return app.shown_game == app.games[app.current].
 // Without a preview the enlarged view shows the game itself, from its beginning. Returns whether it has to.
 bool load_backdrop(App& app) {
     app.library.backdrop = previews::load_cached_preview(app.games[app.current]->id());
-    return !app.library.backdrop && app.library_view == LibraryView::Enlarged;
+    return !app.library.backdrop && app.library.view == LibraryView::Enlarged;
 }
 
 // Baking a game's world takes a second: those who only pass by don't wait for it.
 bool shows_game_itself(const App& app) {
     constexpr float REST = 0.4F; // seconds
-    if (app.library.backdrop || app.library_view != LibraryView::Enlarged) return false;
+    if (app.library.backdrop || app.library.view != LibraryView::Enlarged) return false;
     return is_shown(app) || app.library.library_clock > REST;
 }
 
@@ -65,15 +65,15 @@ bool toggle(std::vector<std::string>& ids, const std::string& id) {
 }
 
 void toggle_favourite(App& app) {
-    const bool starred = toggle(app.favourites, app.games[app.current]->id());
+    const bool starred = toggle(app.library.favourites, app.games[app.current]->id());
     menu_sounds::play(app.synth, starred ? MenuSound{ToneWave::Triangle, 660, 990, 0.08F, 0.10F}
                                          : MenuSound{ToneWave::Triangle, 520, 360, 0.06F, 0.08F});
-    note_setting(app, save_favourites(app.data, app.favourites));
+    note_setting(app, save_favourites(app.data, app.library.favourites));
 }
 
 void next_view(App& app) {
-    app.library_view = static_cast<LibraryView>((static_cast<uint32_t>(app.library_view) + 1) % 3);
-    note_setting(app, save_games_view(app.data, app.library_view));
+    app.library.view = static_cast<LibraryView>((static_cast<uint32_t>(app.library.view) + 1) % 3);
+    note_setting(app, save_games_view(app.data, app.library.view));
     app.synth.push_tone(ToneWave::Triangle, 480, 660, 0.05F, 0.08F);
 }
 
@@ -102,7 +102,7 @@ void browse(App& app, const Buttons& buttons) {
     if (pressed(&HeldButtons::x)) return next_view(app);
     if (pressed(&HeldButtons::y)) return open_panel(app, library.keyboard_open);
     if (pressed(&HeldButtons::l2) && on_game) {
-        app.rules_open = true;
+        app.open.rules = true;
         return;
     }
     if (pressed(&HeldButtons::select) && on_game) return toggle_favourite(app);
@@ -132,9 +132,9 @@ void mark_games(App& app, const Buttons& buttons) {
 
 void handle_input(App& app, const Buttons& buttons) {
     LibraryScreen& library = app.library;
-    if (app.rules_open) {
+    if (app.open.rules) {
         using H = HeldButtons;
-        app.rules_open = !any_pressed(buttons, {&H::a, &H::b, &H::y, &H::l2, &H::select});
+        app.open.rules = !any_pressed(buttons, {&H::a, &H::b, &H::y, &H::l2, &H::select});
         return;
     }
     if (library.keyboard_open) return update_keyboard(app, buttons);
@@ -153,7 +153,7 @@ std::vector<size_t> detailed_cards(const App& app) {
     const size_t count = app.library.visible.size(), selected = cursor(app);
     std::vector<size_t> places;
     if (count == 0) return places;
-    if (app.library_view == LibraryView::List) {
+    if (app.library.view == LibraryView::List) {
         return {selected % count, (selected + 1) % count, (selected + count - 1) % count};
     }
     constexpr size_t PAGE = 6;
@@ -193,7 +193,7 @@ void add_details(const App& app, size_t index, LibraryCard& card) {
     const auto images = app.card_images.find(game.id());
     if (images == app.card_images.end() || !images->second) {
         card.preview_pending = index == app.current;
-    } else if (app.library_view == LibraryView::Grid) {
+    } else if (app.library.view == LibraryView::Grid) {
         card.picture = images->second->small;
         card.picture_width = SMALL_CARD_WIDTH;
         card.picture_height = SMALL_CARD_HEIGHT;
@@ -207,7 +207,7 @@ void add_details(const App& app, size_t index, LibraryCard& card) {
 std::vector<LibraryCard> make_cards(const App& app) {
     const LibraryScreen& library = app.library;
     std::vector<LibraryCard> cards;
-    const std::unordered_set<std::string_view> starred(app.favourites.begin(), app.favourites.end());
+    const std::unordered_set<std::string_view> starred(app.library.favourites.begin(), app.library.favourites.end());
     for (const size_t index : library.visible) {
         const Game& game = *app.games[index];
         cards.push_back({.title = game.title(),
@@ -243,7 +243,7 @@ LibraryBars bars_of(const App& app) {
     const LibraryScreen& library = app.library;
     const LibraryFilter& filter = library.filter;
     const int filters = filter.tag.has_value() + (filter.engine != 0) + filter.a_to_z + filter.starred_only;
-    return {.view = app.library_view,
+    return {.view = app.library.view,
             .search = filter.search_text,
             .keyboard_open = library.keyboard_open,
             .starred_only = filter.starred_only,
@@ -265,7 +265,7 @@ void draw_view(App& app) {
     const LibraryBars bars = bars_of(app);
     const auto selected = static_cast<uint32_t>(cursor(app));
     const float seconds = app.library.library_clock;
-    switch (app.library_view) {
+    switch (app.library.view) {
     case LibraryView::Enlarged: return ui::draw_game_details(canvas, cards, selected, bars, status_of(app));
     case LibraryView::Grid: return ui::draw_library_grid(canvas, cards, selected, bars, seconds);
     case LibraryView::List: return ui::draw_library_list(canvas, cards, selected, bars, seconds);
@@ -293,12 +293,12 @@ void enter_library(App& app) {
 void update_library(App& app, const Buttons& buttons, float dt) {
     LibraryScreen& library = app.library;
     const std::string id_before = app.games[app.current]->id(); // deleting games moves them
-    const LibraryView view_before = app.library_view;
+    const LibraryView view_before = app.library.view;
     handle_input(app, buttons);
     if (app.mode != AppMode::Library) return;
     refresh_list(app);
 
-    const bool enlarged = app.library_view == LibraryView::Enlarged;
+    const bool enlarged = app.library.view == LibraryView::Enlarged;
     if (app.games[app.current]->id() != id_before || (enlarged && view_before != LibraryView::Enlarged)) {
         library.library_clock = 0;
         app.synth.cut_ambience();
@@ -320,7 +320,7 @@ void draw_library(App& app) {
     if (app.library.keyboard_open) draw_keyboard(app);
     if (app.library.filters_open) draw_filters(app);
     if (app.library.delete_confirm_open) draw_delete_confirm(app);
-    if (!app.rules_open) return;
+    if (!app.open.rules) return;
     const Game& game = *app.games[app.current];
     ui::draw_rules(app.ctx.frame_colour, game.title(), game.help_lines()); // its status would cover the bars
 }

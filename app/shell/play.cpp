@@ -12,18 +12,19 @@ namespace app {
 // --- Launching ---
 
 void start_launching(App& app) {
-    const uint32_t step = 1 + app.rng.below(3); // never the style of the last time
-    app.look.sign_style = static_cast<SignStyle>((static_cast<uint32_t>(app.look.sign_style) + step) % 4);
-    app.look.logo_variant = logo::next_variant();
-    app.launch_timer = app.sign_clock = 0;
+    const uint32_t step = 1 + app.sign.rng.below(3); // never the style of the last time
+    app.sign.look.sign_style = static_cast<SignStyle>((static_cast<uint32_t>(app.sign.look.sign_style) + step) % 4);
+    app.sign.look.logo_variant = logo::next_variant();
+    app.play.launch_timer = app.sign.clock = 0;
 }
 
 namespace {
 
 void start_game(App& app) {
-    LOADING_STYLE = static_cast<int32_t>(static_cast<uint32_t>(app.look.sign_style) | app.look.logo_variant << 2);
+    LOADING_STYLE = static_cast<int32_t>(static_cast<uint32_t>(app.sign.look.sign_style) | app.sign.look.logo_variant
+                                                                                               << 2);
     app.games[app.current]->set_played(true);
-    if (std::exchange(app.launch_resume, true)) {
+    if (std::exchange(app.play.resume, true)) {
         const bool shown = take_ctx(app);
         load_game(*app.games[app.current], app.ctx, app.synth, app.data, shown);
     } else {
@@ -37,13 +38,13 @@ void start_game(App& app) {
 
 void update_launching(App& app, float dt) {
     constexpr float SHOWN = 0.3F; // seconds
-    if (app.launch_timer >= SHOWN) return start_game(app);
-    app.launch_timer += std::fmax(dt, 0.0F);
+    if (app.play.launch_timer >= SHOWN) return start_game(app);
+    app.play.launch_timer += std::fmax(dt, 0.0F);
 }
 
 void draw_launching(App& app) {
     app.ctx.frame_colour.fill(ui::PAPERS[app.background].colour);
-    logo::draw_loading_screen(app.ctx.frame_colour, app.look, app.launch_timer, std::nullopt);
+    logo::draw_loading_screen(app.ctx.frame_colour, app.sign.look, app.play.launch_timer, std::nullopt);
 }
 
 // --- Playing ---
@@ -52,10 +53,10 @@ namespace {
 
 void open_pause_menu(App& app) {
     close_pages(app);
-    app.pause_open = true;
-    app.pause_row = 0;
-    app.pause_message.clear();
-    app.pause_question.reset();
+    app.open.pause = true;
+    app.pause.row = 0;
+    app.pause.message.clear();
+    app.pause.question.reset();
 }
 
 // The game as it stands now, when there is no picture of it yet.
@@ -71,26 +72,26 @@ void make_card_picture(App& app) {
 
 void autosave(App& app, float dt) {
     constexpr float INTERVAL = 30, CARD_TIME = 4; // seconds
-    app.card_due = false;
-    if (app.mode != AppMode::Playing) app.play_clock = 0;
+    app.play.card_due = false;
+    if (app.mode != AppMode::Playing) app.play.clock = 0;
     if (app.mode != AppMode::Playing || is_covered(app)) return;
-    const float before = std::exchange(app.play_clock, app.play_clock + dt);
-    app.card_due = before <= CARD_TIME && app.play_clock > CARD_TIME;
+    const float before = std::exchange(app.play.clock, app.play.clock + dt);
+    app.play.card_due = before <= CARD_TIME && app.play.clock > CARD_TIME;
 
     const Game& game = *app.games[app.current];
-    if (!game.has_save_game() || std::floor(before / INTERVAL) == std::floor(app.play_clock / INTERVAL)) return;
+    if (!game.has_save_game() || std::floor(before / INTERVAL) == std::floor(app.play.clock / INTERVAL)) return;
     if (!save::write_game_save(app.data, game)) show_toast(app, "Autosave failed", 3);
 }
 
 void update_playing(App& app, const Buttons& buttons, float dt) {
     const auto pressed = [&](Button button) { return buttons.pressed(button); };
-    if (app.rules_open) {
+    if (app.open.rules) {
         using H = HeldButtons;
-        app.rules_open = !any_pressed(buttons, {&H::a, &H::b, &H::start, &H::select});
+        app.open.rules = !any_pressed(buttons, {&H::a, &H::b, &H::start, &H::select});
         return;
     }
     if (pressed(&HeldButtons::start)) return open_pause_menu(app);
-    if (app.game_menu_open) return update_game_menu(app, buttons, dt);
+    if (app.open.game_menu) return update_game_menu(app, buttons, dt);
 
     Game& game = *app.games[app.current];
     if (pressed(&HeldButtons::y) && !game.uses_y_button()) {
@@ -98,9 +99,9 @@ void update_playing(App& app, const Buttons& buttons, float dt) {
     } else if (pressed(&HeldButtons::r2)) {
         app.full_screen = !app.full_screen;
     } else if (pressed(&HeldButtons::select) && game.select_owner() == SelectOwner::Shell) {
-        app.game_menu_open = true;
+        app.open.game_menu = true;
         app.game_menu_row = 0;
-        app.pause_question.reset();
+        app.pause.question.reset();
     } else {
         game.update(app.ctx, buttons, app.synth, dt);
         if (game.music_mood() != app.synth.music.mood) app.synth.play_game_music(game.music_mood()); // a new stage
@@ -110,9 +111,9 @@ void update_playing(App& app, const Buttons& buttons, float dt) {
 void draw_playing(App& app) {
     Game& game = *app.games[app.current];
     game.render(app.ctx);
-    if (app.card_due) make_card_picture(app);
-    ui::draw_rules_overlay(app.ctx, game, app.synth.muted, app.rules_open);
-    if (app.game_menu_open) draw_game_menu(app);
+    if (app.play.card_due) make_card_picture(app);
+    ui::draw_rules_overlay(app.ctx, game, app.synth.muted, app.open.rules);
+    if (app.open.game_menu) draw_game_menu(app);
 }
 
 void leave_game(App& app) {
@@ -121,7 +122,7 @@ void leave_game(App& app) {
     app.synth.play_hub_music();
     app.mode = AppMode::Home;
     // The editor may have closed its creation.
-    if (!std::exchange(app.from_editor, false) || !app.studio || !app.studio->editor) return;
+    if (!std::exchange(app.play.from_editor, false) || !app.studio || !app.studio->editor) return;
     app.studio->screen = StudioScreen::Editor;
     app.mode = AppMode::Studio;
 }

@@ -12,42 +12,42 @@ Game& current_game(App& app) { return *app.games[app.current]; }
 
 void list_slots(App& app) {
     const auto summaries = save::list_state_slots(app.data, current_game(app).id());
-    std::ranges::transform(summaries, app.slots.begin(), [](const save::SlotSummary& summary) {
+    std::ranges::transform(summaries, app.slots.list.begin(), [](const save::SlotSummary& summary) {
         return SaveSlot{summary.label, summary.size, summary.slot, summary.present};
     });
 }
 
 void open_slots(App& app) {
     list_slots(app);
-    app.slots_open = true;
-    app.slot_row = 0;
-    app.slots_message.clear();
+    app.open.slots = true;
+    app.slots.row = 0;
+    app.slots.message.clear();
 }
 
 // What can't be taken back happens when the player chooses it twice. True for the second time, and without a question.
 bool is_confirmed(App& app, PauseAction action, std::string_view question) {
-    if (question.empty() || app.pause_question == action) return true;
-    app.pause_question = action;
-    app.pause_message = question;
+    if (question.empty() || app.pause.question == action) return true;
+    app.pause.question = action;
+    app.pause.message = question;
     return false;
 }
 
 // A press on the selected row. Where it would be the answer to a question, the second half of a double press is none.
 bool is_chosen(const App& app, const Buttons& buttons) {
-    return app.pause_question ? buttons.answers(&HeldButtons::a) : buttons.pressed(&HeldButtons::a);
+    return app.pause.question ? buttons.answers(&HeldButtons::a) : buttons.pressed(&HeldButtons::a);
 }
 
 // The question is gone when the player looks at another row.
 void move_menu_row(App& app, uint32_t& row, uint32_t rows, const Buttons& buttons) {
     const uint32_t before = row;
     move_row(row, rows, buttons, app.synth);
-    if (row != before && std::exchange(app.pause_question, {})) app.pause_message.clear();
+    if (row != before && std::exchange(app.pause.question, {})) app.pause.message.clear();
 }
 
 constexpr std::string_view GIVE_UP = "Give up this game? Press A again";
 constexpr std::string_view SAVE_ERROR = "Save error"; // begins every message of one
 
-bool tells_save_error(const App& app) { return app.pause_message.starts_with(SAVE_ERROR); }
+bool tells_save_error(const App& app) { return app.pause.message.starts_with(SAVE_ERROR); }
 
 // Both give false while the player hasn't answered.
 bool restart(App& app) {
@@ -91,8 +91,8 @@ bool answer(App& app, const PauseReply& reply) {
     switch (reply.code) {
     case PauseReply::None: return true;
     case PauseReply::Restart: return !restart(app);
-    case PauseReply::Settings: app.settings_open = true; return true;
-    case PauseReply::Rules: app.rules_open = true; return false;
+    case PauseReply::Settings: app.open.settings = true; return true;
+    case PauseReply::Rules: app.open.rules = true; return false;
     case PauseReply::SaveGame:
         show_toast(app, save::write_game_save(app.data, game) ? "Game saved" : "Save failed", 2);
         return true;
@@ -108,13 +108,13 @@ bool answer(App& app, const PauseReply& reply) {
 
 void choose_item(App& app, const PauseMenu& menu, PauseInput input) {
     if (app.game_menu_row >= menu.items.size()) { // the row that closes the menu
-        app.game_menu_open = false;
+        app.open.game_menu = false;
         return;
     }
     const PauseItem& item = menu.items[app.game_menu_row];
     if (!item.enabled) return;
     const PauseReply reply = current_game(app).pause_action(item.id, input, app.ctx, app.synth);
-    app.game_menu_open = answer(app, reply);
+    app.open.game_menu = answer(app, reply);
 }
 
 } // namespace
@@ -122,7 +122,7 @@ void choose_item(App& app, const PauseMenu& menu, PauseInput input) {
 void update_game_menu(App& app, const Buttons& buttons, float dt) {
     if (buttons.pressed(&HeldButtons::y)) toggle_mute(app);
     if (any_pressed(buttons, {&HeldButtons::b, &HeldButtons::select})) {
-        app.game_menu_open = false;
+        app.open.game_menu = false;
         return;
     }
     const PauseMenu menu = current_game(app).pause_items();
@@ -132,13 +132,13 @@ void update_game_menu(App& app, const Buttons& buttons, float dt) {
     if (const std::optional<PauseInput> input = pause_input(app, buttons)) choose_item(app, menu, *input);
 
     constexpr uint8_t LIVE = 1;
-    if (app.game_menu_open && menu.live == LIVE) current_game(app).update(app.ctx, {}, app.synth, dt);
+    if (app.open.game_menu && menu.live == LIVE) current_game(app).update(app.ctx, {}, app.synth, dt);
 }
 
 void draw_game_menu(App& app) {
     PauseMenu menu = current_game(app).pause_items();
-    const bool asks = app.pause_question && app.game_menu_row < menu.items.size();
-    if (asks) menu.items[app.game_menu_row].description = app.pause_message;
+    const bool asks = app.pause.question && app.game_menu_row < menu.items.size();
+    if (asks) menu.items[app.game_menu_row].description = app.pause.message;
     ui::draw_game_menu(app.ctx.frame_colour, menu, app.game_menu_row, asks && tells_save_error(app));
 }
 
@@ -146,7 +146,7 @@ void draw_game_menu(App& app) {
 
 namespace {
 
-std::string_view exit_label(const App& app) { return app.from_editor ? "Back to Editor" : "Main Menu"; }
+std::string_view exit_label(const App& app) { return app.play.from_editor ? "Back to Editor" : "Main Menu"; }
 
 // The menus' lines are short, and the system's own text says enough.
 std::string reason(const SaveError& error) {
@@ -157,7 +157,7 @@ std::string save_failure(const SaveError& error) { return text::format("{}: {}",
 
 void save_by_menu(App& app) {
     const SaveResult<> saved = save::write_game_save(app.data, current_game(app));
-    app.pause_message = saved ? "Save game written!" : save_failure(saved.error());
+    app.pause.message = saved ? "Save game written!" : save_failure(saved.error());
     if (saved) menu_sounds::play(app.synth, menu_sounds::SAVED);
 }
 
@@ -171,16 +171,16 @@ void reset_save(App& app) {
 
 void carry_out(App& app, PauseAction action) {
     switch (action) {
-    case PauseAction::Resume: app.pause_open = false; return;
+    case PauseAction::Resume: app.open.pause = false; return;
     case PauseAction::SaveStates: return open_slots(app);
     case PauseAction::SaveGame: return save_by_menu(app);
     case PauseAction::ResetSave: return reset_save(app);
     case PauseAction::Restart: restart(app); return;
     case PauseAction::Rules:
-        app.pause_open = false;
-        app.rules_open = true;
+        app.open.pause = false;
+        app.open.rules = true;
         return;
-    case PauseAction::Settings: app.settings_open = true; return;
+    case PauseAction::Settings: app.open.settings = true; return;
     case PauseAction::Exit: exit_game(app); return;
     case PauseAction::Quit: app.quit = is_confirmed(app, action, save_before(app, action)); return;
     }
@@ -190,21 +190,21 @@ void carry_out(App& app, PauseAction action) {
 
 void update_pause_menu(App& app, const Buttons& buttons) {
     if (any_pressed(buttons, {&HeldButtons::b, &HeldButtons::start})) {
-        app.pause_open = false;
+        app.open.pause = false;
         return;
     }
     const Game& game = current_game(app);
     const auto items = ui::app_pause_items(game.has_save_game(), game.has_state_slots(), exit_label(app));
     const auto rows = static_cast<uint32_t>(items.size());
-    app.pause_row = std::min(app.pause_row, rows - 1);
-    move_menu_row(app, app.pause_row, rows, buttons);
-    if (is_chosen(app, buttons)) carry_out(app, items[app.pause_row].action);
+    app.pause.row = std::min(app.pause.row, rows - 1);
+    move_menu_row(app, app.pause.row, rows, buttons);
+    if (is_chosen(app, buttons)) carry_out(app, items[app.pause.row].action);
 }
 
 void draw_pause_menu(App& app) {
     const Game& game = current_game(app);
-    ui::draw_app_pause_menu(app.ctx.frame_colour, game.title(), app.pause_row, game.has_save_game(),
-                            game.has_state_slots(), app.pause_message, exit_label(app), tells_save_error(app));
+    ui::draw_app_pause_menu(app.ctx.frame_colour, game.title(), app.pause.row, game.has_save_game(),
+                            game.has_state_slots(), app.pause.message, exit_label(app), tells_save_error(app));
 }
 
 // --- Save states ---
@@ -215,20 +215,20 @@ void save_slot(App& app, uint32_t slot) {
     const SaveResult<> saved = save::save_state_slot(app.data, slot, current_game(app));
     menu_sounds::play(app.synth, saved ? menu_sounds::SAVED : menu_sounds::FAILED);
     if (saved) list_slots(app);
-    app.slots_message = saved ? text::format("Saved state to Slot {}", slot)
+    app.slots.message = saved ? text::format("Saved state to Slot {}", slot)
                               : text::format("Save failed: {}", reason(saved.error()));
 }
 
 void load_slot(App& app, uint32_t slot) {
     const SaveResult<bool> loaded = save::load_state_slot(app.data, slot, current_game(app), app.ctx);
     if (!loaded) {
-        app.slots_message = text::format("Load failed: {}", reason(loaded.error()));
+        app.slots.message = text::format("Load failed: {}", reason(loaded.error()));
         menu_sounds::play(app.synth, menu_sounds::FAILED);
     } else if (!*loaded) {
-        app.slots_message = text::format("Slot {} is empty", slot);
+        app.slots.message = text::format("Slot {} is empty", slot);
         app.synth.push_tone(ToneWave::Sine, 240, 180, 0.06F, 0.07F);
     } else {
-        app.slots_open = app.pause_open = app.game_menu_open = false;
+        app.open.slots = app.open.pause = app.open.game_menu = false;
         app.synth.push_tone(ToneWave::Triangle, 520, 920, 0.09F, 0.09F);
     }
 }
@@ -236,11 +236,11 @@ void load_slot(App& app, uint32_t slot) {
 void clear_slot(App& app, uint32_t slot) {
     const SaveResult<> cleared = save::delete_state_slot(app.data, current_game(app).id(), slot);
     if (!cleared) {
-        app.slots_message = text::format("Delete failed: {}", reason(cleared.error()));
+        app.slots.message = text::format("Delete failed: {}", reason(cleared.error()));
         return;
     }
     list_slots(app);
-    app.slots_message = text::format("Cleared Slot {}", slot);
+    app.slots.message = text::format("Cleared Slot {}", slot);
     app.synth.push_tone(ToneWave::Triangle, 340, 220, 0.06F, 0.07F);
 }
 
@@ -248,18 +248,19 @@ void clear_slot(App& app, uint32_t slot) {
 
 void update_save_slots(App& app, const Buttons& buttons) {
     if (buttons.pressed(&HeldButtons::b)) {
-        app.slots_open = false;
+        app.open.slots = false;
         return;
     }
-    move_row(app.slot_row, app.slots.size(), buttons, app.synth);
-    const uint32_t slot = app.slot_row + 1;
+    move_row(app.slots.row, app.slots.list.size(), buttons, app.synth);
+    const uint32_t slot = app.slots.row + 1;
     if (buttons.pressed(&HeldButtons::a)) return save_slot(app, slot);
     if (buttons.pressed(&HeldButtons::x)) return load_slot(app, slot);
     if (buttons.pressed(&HeldButtons::y)) clear_slot(app, slot);
 }
 
 void draw_save_slots(App& app) {
-    ui::draw_save_slots(app.ctx.frame_colour, current_game(app).title(), app.slots, app.slot_row, app.slots_message);
+    ui::draw_save_slots(app.ctx.frame_colour, current_game(app).title(), app.slots.list, app.slots.row,
+                        app.slots.message);
 }
 
 } // namespace app

@@ -85,11 +85,11 @@ void launch_builtin(App& app, std::string_view id) {
 // The id is that of a Zumlet, or the folder of a theme pack.
 void open_saved(App& app, const StudioExit& exit) {
     app.viewer.load_loops();
-    app.theme_packs = theme::list_theme_packs(app.studio->theme_packs_dir);
+    app.theme_page.packs = theme::list_theme_packs(app.studio->theme_packs_dir);
     if (!exit.open) return;
-    const auto pack = std::ranges::find(app.theme_packs, exit.id, &ThemePackInfo::folder);
-    if (pack != app.theme_packs.end()) {
-        app.theme_page.pack_index = static_cast<uint32_t>(pack - app.theme_packs.begin());
+    const auto pack = std::ranges::find(app.theme_page.packs, exit.id, &ThemePackInfo::folder);
+    if (pack != app.theme_page.packs.end()) {
+        app.theme_page.pack_index = static_cast<uint32_t>(pack - app.theme_page.packs.begin());
         return enter_theme_page(app);
     }
     app.viewer.select_by_id(exit.id);
@@ -108,7 +108,7 @@ void carry_out(App& app, StudioExit exit) {
     case AddCart: put_into_catalogue(app, std::move(*exit.cart)); return;
     case TestPlay:
         launch_game(app, put_into_catalogue(app, std::move(*exit.cart)));
-        app.from_editor = true;
+        app.play.from_editor = true;
         return;
     case OpenSaved: return open_saved(app, exit);
     case PlayById: return launch_builtin(app, exit.id);

@@ -35,10 +35,10 @@ std::string_view reason_of(std::string_view error) {
 }
 
 void copy_pack(App& app) {
-    const ThemePackInfo& pack = app.theme_packs[app.theme_page.pack_index];
-    const Result<> copied = theme::install_theme_pack(pack, app.themes_dir);
+    const ThemePackInfo& pack = app.theme_page.packs[app.theme_page.pack_index];
+    const Result<> copied = theme::install_theme_pack(pack, app.theme_page.themes_dir);
     if (copied) {
-        app.pack_installed = pack_installed_flags(app.themes_dir, app.theme_packs);
+        app.theme_page.installed = pack_installed_flags(app.theme_page.themes_dir, app.theme_page.packs);
         app.theme_page.pack_message = text::format("Copied to Themes/{}", pack.folder);
     } else {
         app.theme_page.pack_message = text::format("Copy failed: {}", reason_of(copied.error()));
@@ -56,7 +56,7 @@ std::vector<bool> pack_installed_flags(const file::fs::path& themes, std::span<c
 }
 
 void refresh_theme_preview(App& app) {
-    const ThemePackInfo& pack = app.theme_packs[app.theme_page.pack_index];
+    const ThemePackInfo& pack = app.theme_page.packs[app.theme_page.pack_index];
     app.theme_page.pack_preview.reset();
     lend_ctx(app);
     if (pack.builtin) {
@@ -68,16 +68,16 @@ void refresh_theme_preview(App& app) {
 }
 
 void enter_theme_page(App& app) {
-    if (app.theme_packs.empty()) return;
-    app.pack_installed = pack_installed_flags(app.themes_dir, app.theme_packs);
-    const auto last = static_cast<uint32_t>(app.theme_packs.size() - 1);
+    if (app.theme_page.packs.empty()) return;
+    app.theme_page.installed = pack_installed_flags(app.theme_page.themes_dir, app.theme_page.packs);
+    const auto last = static_cast<uint32_t>(app.theme_page.packs.size() - 1);
     show_pack(app, std::min(app.theme_page.pack_index, last)); // packs may have gone since
     app.mode = AppMode::ThemePacks;
 }
 
 void update_theme_page(App& app, const Buttons& buttons, float dt) {
     app.theme_page.theme_clock += dt;
-    const auto count = static_cast<uint32_t>(app.theme_packs.size());
+    const auto count = static_cast<uint32_t>(app.theme_page.packs.size());
     const uint32_t index = app.theme_page.pack_index;
     if (buttons.pressed(&HeldButtons::b)) {
         leave(app);
@@ -94,7 +94,7 @@ void update_theme_page(App& app, const Buttons& buttons, float dt) {
 
 void draw_theme_page(App& app) {
     const ThemePage& page = app.theme_page;
-    const ThemePackInfo& pack = app.theme_packs[page.pack_index];
+    const ThemePackInfo& pack = app.theme_page.packs[page.pack_index];
     if (pack.builtin) {
         const ThemeDef& theme = BUILT_IN_THEMES[*pack.builtin];
         theme_pellago::redraw_animated(app.ctx, theme.scene_style, theme.particle_kind, page.theme_clock);
@@ -105,9 +105,9 @@ void draw_theme_page(App& app) {
     }
     ui::draw_theme_pack_browser(app.ctx.frame_colour, pack,
                                 {.index = page.pack_index,
-                                 .count = static_cast<uint32_t>(app.theme_packs.size()),
-                                 .active = app.active_theme == pack.folder,
-                                 .installed = app.pack_installed[page.pack_index],
+                                 .count = static_cast<uint32_t>(app.theme_page.packs.size()),
+                                 .active = app.theme_page.active_theme == pack.folder,
+                                 .installed = app.theme_page.installed[page.pack_index],
                                  .message = page.pack_message,
                                  .failed = page.copy_failed});
 }

@@ -74,7 +74,7 @@ TEST_F(AppStart, ReadsTheSettings) {
     const App app;
     EXPECT_EQ(ui::theme_index(), 2U);
     EXPECT_EQ(app.background, 10U);
-    EXPECT_EQ(app.favourites, (std::vector<std::string>{"toy", "x"}));
+    EXPECT_EQ(app.library.favourites, (std::vector<std::string>{"toy", "x"}));
     EXPECT_EQ(app.studio->zumlet_dir, folder / "KEPLOW_WALLPAPERS_DIR");
 }
 

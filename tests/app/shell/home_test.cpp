@@ -62,7 +62,7 @@ TEST_F(Home, ForgetsAToastWhoseTimeIsOver) {
 
 TEST_F(Home, StepsThroughTheSettings) {
     const ui::ThemeScope theme;
-    app.settings_open = true;
+    app.open.settings = true;
     press(&HeldButtons::left);
     EXPECT_TRUE(!app.synth.music_on && !app.synth.muted);
     press(&HeldButtons::a);
@@ -82,18 +82,18 @@ TEST_F(Home, StepsThroughTheSettings) {
     app.settings_row = 5;
     press(&HeldButtons::right);
     EXPECT_EQ(app.settings_row, 4U);
-    EXPECT_TRUE(app.settings_open);
+    EXPECT_TRUE(app.open.settings);
     press(&HeldButtons::a);
-    EXPECT_FALSE(app.settings_open || app.settings_changed);
+    EXPECT_FALSE(app.open.settings || app.settings_changed);
 }
 
 TEST_F(Home, TellsWhenTheCardKeepsNoSettingAndNoStar) {
     const FullCard card;
-    app.settings_open = true;
+    app.open.settings = true;
     press(&HeldButtons::right);
     EXPECT_EQ(app.toast.value().text, "Not kept for next time. Is the card full?");
     app.toast.reset();
-    app.settings_open = false;
+    app.open.settings = false;
     app::enter_library(app);
     press(&HeldButtons::select);
     EXPECT_TRUE(app.toast);
@@ -104,7 +104,7 @@ struct DisplaySettings : AppFixture {
 
     DisplaySettings() {
         ui::apply_graphics_settings({});
-        app.settings_open = app.display_open = true;
+        app.open.settings = app.open.display = true;
     }
     ~DisplaySettings() override { ui::apply_graphics_settings(before); }
 };
@@ -144,13 +144,13 @@ TEST_F(DisplaySettings, BuildsTheWorldAnewOnlyWhenThatShowsAChangeAndNeverUnderA
         app.mode = AppMode::Home;
         app::show_current_game(app);
         app.mode = c.mode;
-        app.display_open = true;
+        app.open.display = true;
         game(0).resets = 0;
         go_to(app.display_row, c.row);
         press(&HeldButtons::a);
         press(&HeldButtons::b);
         EXPECT_EQ(game(0).resets, c.resets) << static_cast<int>(c.row);
-        EXPECT_TRUE(app.settings_open && !app.display_open && !app.display_dirty);
+        EXPECT_TRUE(app.open.settings && !app.open.display && !app.display_dirty);
     }
 }
 

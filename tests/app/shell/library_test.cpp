@@ -42,7 +42,7 @@ TEST_F(Library, TypesASearch) {
 
     // Without games only a few buttons mean something.
     press_all({&H::a, &H::start, &H::l2, &H::select, &H::left});
-    EXPECT_TRUE(app.mode == AppMode::Library && !app.rules_open && app.favourites.empty());
+    EXPECT_TRUE(app.mode == AppMode::Library && !app.open.rules && app.library.favourites.empty());
     press(&H::b);
     EXPECT_EQ(app.library.visible.size(), 4U);
     press(&H::b);
@@ -65,7 +65,7 @@ TEST_F(Library, SelectsTheFirstGameThatAFilterLeaves) {
 TEST_F(Library, StepsThroughTheViewsAndRemembersThem) {
     for (const LibraryView view : {LibraryView::Grid, LibraryView::List, LibraryView::Enlarged}) {
         press(&H::x);
-        EXPECT_EQ(app.library_view, view);
+        EXPECT_EQ(app.library.view, view);
         EXPECT_EQ(app::load_games_view(folder), view);
     }
 }
@@ -85,7 +85,7 @@ TEST_F(Library, ShowsGamesThatHaveNoPreviewThemselves) {
     EXPECT_TRUE(app.library.at_end_tile);
     EXPECT_EQ(current(), "ant");
     press_all({&H::select, &H::l2});
-    EXPECT_TRUE(app.favourites.empty() && !app.rules_open);
+    EXPECT_TRUE(app.library.favourites.empty() && !app.open.rules);
     press(&H::left);
     EXPECT_EQ(current(), "dog");
 }
@@ -114,7 +114,7 @@ TEST_F(Library, RendersTheCardOfAGameOnWhichTheSelectionRests) {
 }
 
 TEST_F(Library, DeletesMarkedGamesAndKeepsTheSelection) {
-    app.favourites = {"dog", "ant"};
+    app.library.favourites = {"dog", "ant"};
     press_all({&H::right, &H::right}); // cat
     app.library.filters_row = static_cast<uint32_t>(LibraryOption::Delete);
     press_all({&H::r2, &H::a, &H::start});
@@ -127,7 +127,7 @@ TEST_F(Library, DeletesMarkedGamesAndKeepsTheSelection) {
     press(&H::a);
     EXPECT_EQ(current(), "cat");
     EXPECT_EQ(app.games.size(), 2U);
-    EXPECT_TRUE(app.favourites.empty());
+    EXPECT_TRUE(app.library.favourites.empty());
     EXPECT_FALSE(app.library.delete_marks || app.library.delete_confirm_open);
     EXPECT_FALSE(app.toast);
 }

@@ -16,12 +16,12 @@ struct Play : AppFixture {
         app.games = fake_games({id});
         game(0).saves = true;
         app.mode = AppMode::Playing;
-        app.play_clock = 0;
+        app.play.clock = 0;
     }
     void choose(PauseAction action) {
-        if (!app.pause_open) press(&H::start);
+        if (!app.open.pause) press(&H::start);
         const auto items = ui::app_pause_items(true, true, "");
-        app.pause_row = static_cast<uint32_t>(std::ranges::find(items, action, &AppPauseItem::action) - items.begin());
+        app.pause.row = static_cast<uint32_t>(std::ranges::find(items, action, &AppPauseItem::action) - items.begin());
         press(&H::a);
     }
     bool saved() { return file::fs::exists(save::game_save_path(folder, app.games[0]->id())); }
@@ -36,11 +36,11 @@ struct Play : AppFixture {
 } // namespace
 
 TEST_F(Play, ShowsTheLoadingScreenForAMomentInAnotherStyle) {
-    const SignStyle style = app.look.sign_style;
+    const SignStyle style = app.sign.look.sign_style;
     app.mode = AppMode::Home;
     app::launch(app);
     app::start_launching(app);
-    EXPECT_NE(app.look.sign_style, style);
+    EXPECT_NE(app.sign.look.sign_style, style);
     wait(0.2F);
     wait(-1);
     wait(0.2F);
@@ -61,12 +61,12 @@ TEST_F(Play, PlaysTheTuneOfEachStageThatBegins) {
 TEST_F(Play, ForgetsTheSaveOnlyForARestart) {
     choose(PauseAction::Restart);
     EXPECT_EQ(app.mode, AppMode::Launching);
-    EXPECT_FALSE(app.launch_resume || app.pause_open);
+    EXPECT_FALSE(app.play.resume || app.open.pause);
     EXPECT_TRUE(saved()); // the handheld may be switched off now
     wait(1);
     wait();
     EXPECT_EQ(app.mode, AppMode::Playing);
-    EXPECT_TRUE(app.launch_resume);
+    EXPECT_TRUE(app.play.resume);
 }
 
 TEST_F(Play, AsksBeforeASaveIsLost) {
@@ -74,10 +74,10 @@ TEST_F(Play, AsksBeforeASaveIsLost) {
     for (const auto& [action, id] : {std::pair{PauseAction::ResetSave, "first"}, {PauseAction::Restart, "grellmoor"}}) {
         start(id);
         choose(action);
-        EXPECT_FALSE(app.pause_message.empty());
+        EXPECT_FALSE(app.pause.message.empty());
         press(&H::down);
         press(&H::up); // the question is gone
-        EXPECT_TRUE(app.pause_message.empty());
+        EXPECT_TRUE(app.pause.message.empty());
         press(&H::a);
         press_again_at_once(&H::a);
         EXPECT_EQ(app.mode, AppMode::Playing) << id;
@@ -97,13 +97,13 @@ TEST_F(Play, TakesAFewButtonsFromTheGame) {
     EXPECT_EQ(game(0).updates, 2);
     game(0).owner = SelectOwner::Shell;
     press(&H::select);
-    EXPECT_TRUE(app.game_menu_open);
+    EXPECT_TRUE(app.open.game_menu);
     press(&H::start);
-    EXPECT_TRUE(app.pause_open && !app.game_menu_open);
+    EXPECT_TRUE(app.open.pause && !app.open.game_menu);
     choose(PauseAction::Rules);
-    EXPECT_TRUE(app.rules_open);
+    EXPECT_TRUE(app.open.rules);
     press(&H::start);
-    EXPECT_FALSE(app.rules_open || app.pause_open);
+    EXPECT_FALSE(app.open.rules || app.open.pause);
 }
 
 TEST_F(Play, AsksBeforeALongRunIsLost) {
@@ -111,12 +111,12 @@ TEST_F(Play, AsksBeforeALongRunIsLost) {
         app.mode = AppMode::Playing;
         game(0).long_run = true;
         choose(action);
-        EXPECT_TRUE(app.pause_open && !app.quit);
-        EXPECT_EQ(app.pause_message, "Give up this game? Press A again");
+        EXPECT_TRUE(app.open.pause && !app.quit);
+        EXPECT_EQ(app.pause.message, "Give up this game? Press A again");
         press(&H::b);
         game(0).long_run = false;
         choose(action);
-        EXPECT_TRUE(app.quit || !app.pause_open);
+        EXPECT_TRUE(app.quit || !app.open.pause);
     }
 }
 
@@ -130,7 +130,7 @@ TEST_F(Play, TheGamesOwnMenuAsksAsWell) {
             press(&H::select);
             press(&H::a);
             press_again_at_once(&H::a);
-            EXPECT_TRUE(app.game_menu_open);
+            EXPECT_TRUE(app.open.game_menu);
             wait(9); // the question stays as long as it counts
             EXPECT_TRUE(shows(app.ctx.frame_colour, 46, 151, "Give up this game? Press A again", ui::BLUE));
             if (i == 0) press(&H::b);
@@ -169,11 +169,11 @@ TEST_F(Play, AnswersTheGamesMenu) {
         game(0).reply = c.reply;
         press(&H::select);
         press(&H::a);
-        EXPECT_EQ(app.game_menu_open, c.menu_open) << c.reply.code;
+        EXPECT_EQ(app.open.game_menu, c.menu_open) << c.reply.code;
         EXPECT_EQ(app.mode, c.mode) << c.reply.code;
-        EXPECT_EQ(app.settings_open, c.reply.code == Settings);
-        EXPECT_EQ(app.rules_open, c.reply.code == Rules);
-        EXPECT_EQ(app.slots_open, c.reply.code == StateSlots);
+        EXPECT_EQ(app.open.settings, c.reply.code == Settings);
+        EXPECT_EQ(app.open.rules, c.reply.code == Rules);
+        EXPECT_EQ(app.open.slots, c.reply.code == StateSlots);
     }
 }
 
@@ -190,7 +190,7 @@ TEST_F(Play, ClosesTheGamesMenuInItsLastRow) {
     EXPECT_EQ(app.game_menu_row, 3U);
     EXPECT_EQ(game(0).updates, updates + 5); // the game goes on behind its menu
     press(&H::a);
-    EXPECT_FALSE(app.game_menu_open);
+    EXPECT_FALSE(app.open.game_menu);
     EXPECT_EQ(game(0).chosen, "a");
 }
 
@@ -198,21 +198,21 @@ TEST_F(Play, KeepsStatesInSlots) {
     choose(PauseAction::SaveStates);
     press(&H::down);
     press(&H::x);
-    EXPECT_EQ(app.slots_message, "Slot 2 is empty");
+    EXPECT_EQ(app.slots.message, "Slot 2 is empty");
     press(&H::a);
-    EXPECT_EQ(app.slots_message, "Saved state to Slot 2");
-    EXPECT_TRUE(app.slots[1].present);
+    EXPECT_EQ(app.slots.message, "Saved state to Slot 2");
+    EXPECT_TRUE(app.slots.list[1].present);
     press(&H::x);
-    EXPECT_FALSE(app.slots_open || app.pause_open);
+    EXPECT_FALSE(app.open.slots || app.open.pause);
     choose(PauseAction::SaveStates);
     press(&H::up);
     press(&H::down);
     press(&H::down);
     press(&H::y);
-    EXPECT_EQ(app.slots_message, "Cleared Slot 2");
-    EXPECT_FALSE(app.slots[1].present);
+    EXPECT_EQ(app.slots.message, "Cleared Slot 2");
+    EXPECT_FALSE(app.slots.list[1].present);
     press(&H::b);
-    EXPECT_TRUE(app.pause_open && !app.slots_open);
+    EXPECT_TRUE(app.open.pause && !app.open.slots);
 }
 
 TEST_F(Play, TellsWhenLeavingDidNotSave) {
@@ -233,7 +233,7 @@ TEST_F(Play, TellsWhenLeavingDidNotSave) {
     EXPECT_TRUE(app.quit);
     choose(PauseAction::Exit);
     EXPECT_EQ(app.mode, AppMode::Playing);
-    EXPECT_EQ(app.pause_message, "Save error! A again leaves unsaved");
+    EXPECT_EQ(app.pause.message, "Save error! A again leaves unsaved");
     choose(PauseAction::Exit);
     EXPECT_EQ(app.mode, AppMode::Home);
 }
@@ -244,7 +244,7 @@ TEST_F(Play, IsSavedWhenTheHandheldIsSwitchedOff) {
     EXPECT_FALSE(saved());
     app.mode = AppMode::Playing;
     press(&H::start);
-    EXPECT_TRUE(app.pause_open);
+    EXPECT_TRUE(app.open.pause);
     app.switch_off();
     EXPECT_TRUE(saved());
 }
@@ -265,7 +265,7 @@ TEST_F(Play, ResetsWhatACartRemembers) {
     app.mode = AppMode::Playing;
     dynamic_cast<CartGame&>(*app.games[0]).memory["gold"] = 7;
     press(&H::start);
-    app.pause_row = 2;
+    app.pause.row = 2;
     for (int i = 0; i < 2; ++i) app::update_pause_menu(app, {.held = {.a = true}, .previous = {}});
     EXPECT_TRUE(game.memory.empty());
     EXPECT_EQ(app.mode, AppMode::Launching);

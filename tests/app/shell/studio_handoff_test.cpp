@@ -42,7 +42,7 @@ TEST_F(StudioHandoff, PlaysAndKeepsCarts) {
 
     app::carry_out(app, {.kind = TestPlay, .cart = cart_of("third"), .id = ""});
     EXPECT_EQ(app.current, 2U);
-    EXPECT_TRUE(app.from_editor);
+    EXPECT_TRUE(app.play.from_editor);
     EXPECT_EQ(app.mode, AppMode::Launching);
 }
 
@@ -109,7 +109,7 @@ TEST_F(StudioHandoff, OpensANewThemeOrZumlet) {
     EXPECT_EQ(app.mode, AppMode::Studio);
     app::carry_out(app, {.kind = OpenSaved, .cart = nullptr, .id = "Reef", .open = true});
     EXPECT_EQ(app.mode, AppMode::ThemePacks);
-    EXPECT_EQ(app.theme_packs.at(app.theme_page.pack_index).folder, "Reef");
+    EXPECT_EQ(app.theme_page.packs.at(app.theme_page.pack_index).folder, "Reef");
     app::carry_out(app, {.kind = OpenSaved, .cart = nullptr, .id = "night-tram", .open = true});
     EXPECT_EQ(app.mode, AppMode::Zumlets);
     EXPECT_EQ(app.viewer.loops.at(app.viewer.selected).id, "night-tram");
@@ -135,7 +135,7 @@ TEST_F(StudioHandoff, TakesStoredCartsOnTheHomeMenu) {
 
 TEST_F(StudioHandoff, LeavesTheGameThatRunsBeforePairing) {
     app.mode = AppMode::Playing;
-    app.pause_open = app.settings_open = app.from_editor = true;
+    app.open.pause = app.open.settings = app.play.from_editor = true;
     app.settings_row = 3;
     app.studio->code_entry.to_reviews = true;
     app.studio->code_entry.digits = {1, 2, 3, 4, 5, 6};
@@ -144,6 +144,6 @@ TEST_F(StudioHandoff, LeavesTheGameThatRunsBeforePairing) {
     EXPECT_EQ(app.studio->screen, StudioScreen::PairThisHandheld);
     EXPECT_EQ(app.studio->code_entry.digits, (std::array<uint8_t, 6>{}));
     EXPECT_TRUE(app.studio->back_to_app && !app.studio->code_entry.to_reviews);
-    EXPECT_TRUE(!app.pause_open && !app.settings_open && !app.from_editor);
+    EXPECT_TRUE(!app.open.pause && !app.open.settings && !app.play.from_editor);
     EXPECT_TRUE(app.synth.music.hub_music);
 }

@@ -6,7 +6,7 @@ namespace {
 
 struct ThemePageTest : AppFixture {
     ThemePageTest() {
-        app.themes_dir = folder / "Themes";
+        app.theme_page.themes_dir = folder / "Themes";
         for (const std::string_view name : {"Dawn", "Dusk"}) {
             const file::fs::path path = folder / "packs" / name;
             file::fs::create_directories(path);
@@ -14,7 +14,7 @@ struct ThemePageTest : AppFixture {
             ThemePackInfo pack;
             pack.folder = pack.title = name;
             pack.path = path;
-            app.theme_packs.push_back(pack);
+            app.theme_page.packs.push_back(pack);
         }
     }
 };
@@ -22,18 +22,18 @@ struct ThemePageTest : AppFixture {
 TEST_F(ThemePageTest, CopiesThePackThatItShows) {
     app::enter_theme_page(app);
     ASSERT_EQ(app.mode, AppMode::ThemePacks);
-    EXPECT_EQ(app.pack_installed, (std::vector{false, false}));
+    EXPECT_EQ(app.theme_page.installed, (std::vector{false, false}));
     press(&HeldButtons::left);
     EXPECT_EQ(app.theme_page.pack_index, 1);
     press(&HeldButtons::a);
     EXPECT_EQ(app.theme_page.pack_message, "Copied to Themes/Dusk");
     EXPECT_FALSE(app.theme_page.copy_failed);
-    EXPECT_EQ(app.pack_installed, (std::vector{false, true}));
+    EXPECT_EQ(app.theme_page.installed, (std::vector{false, true}));
     press(&HeldButtons::r1);
     EXPECT_EQ(app.theme_page.pack_index, 0);
     EXPECT_EQ(app.theme_page.pack_message, "");
 
-    app.theme_packs[0].path = folder / "gone";
+    app.theme_page.packs[0].path = folder / "gone";
     press(&HeldButtons::a);
     EXPECT_EQ(app.theme_page.pack_message, "Copy failed: No such file or directory");
     EXPECT_TRUE(app.theme_page.copy_failed);
@@ -54,7 +54,7 @@ TEST_F(ThemePageTest, LeavesTheGamesWorldAsItStood) {
 }
 
 TEST_F(ThemePageTest, StaysClosedWithoutPacks) {
-    app.theme_packs.clear();
+    app.theme_page.packs.clear();
     app::enter_theme_page(app);
     EXPECT_EQ(app.mode, AppMode::Home);
 }

@@ -100,7 +100,7 @@ TEST_F(UpdateScreen, RestartsOnlyWhenTheGameIsSaved) {
         return shows(app.ctx.frame_colour, 42, 84 + 3 * 14, question, 0xFF283AAA);
     };
     testing::internal::CaptureStderr();
-    app.pause_question = PauseAction::Quit; // another question, which the pause menu asked
+    app.pause.question = PauseAction::Quit; // another question, which the pause menu asked
     EXPECT_FALSE(press(&HeldButtons::a).quit);
     EXPECT_TRUE(asks("Save error! A again quits unsaved"));
     press(&HeldButtons::b);
