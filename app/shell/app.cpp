@@ -73,12 +73,12 @@ void open_studio_at(StudioState& studio, const Start& start) {
 
 // --- What the App consists of ---
 
-void find_theme_packs(App& app) {
-    app.theme_page.themes_dir = theme::firmware_themes_dir();
-    app.theme_page.packs = theme::list_theme_packs(theme::theme_packs_dir());
-    theme::restore_installed_packs(app.theme_page.themes_dir);
-    app.theme_page.installed = app::pack_installed_flags(app.theme_page.themes_dir, app.theme_page.packs);
-    app.theme_page.active_theme = app::active_firmware_theme(app.theme_page.themes_dir);
+void find_theme_packs(ThemePage& page) {
+    page.themes_dir = theme::firmware_themes_dir();
+    page.packs = theme::list_theme_packs(theme::theme_packs_dir());
+    theme::restore_installed_packs(page.themes_dir);
+    page.installed = app::pack_installed_flags(page.themes_dir, page.packs);
+    page.active_theme = app::active_firmware_theme(page.themes_dir);
 }
 
 void make_viewer_and_studio(App& app) {
@@ -105,11 +105,11 @@ void seed_music(Synth& synth) {
     synth::reseed(synth.music, seed);
 }
 
-void choose_look(App& app) {
+void choose_look(TitleSign& sign) {
     const uint64_t seed = random_u64();
-    app.sign.rng.state = seed != 0 ? seed : 0x9E3779B97F4A7C15;
-    app.sign.rng.step();
-    app.sign.look = {static_cast<SignStyle>(app.sign.rng.state & 3), logo::next_variant()};
+    sign.rng.state = seed != 0 ? seed : 0x9E3779B97F4A7C15;
+    sign.rng.step();
+    sign.look = {static_cast<SignStyle>(sign.rng.state & 3), logo::next_variant()};
 }
 
 void start_updates(App& app) {
@@ -127,7 +127,7 @@ App::App(std::optional<std::string_view> start_target) : App(offered_games()) {
     data = save::save_dir();
     cart_times = catalogue::file_times(cart_store::carts_dir());
     load_settings(*this);
-    find_theme_packs(*this);
+    find_theme_packs(theme_page);
     make_viewer_and_studio(*this);
     seed_music(synth);
 
@@ -141,7 +141,7 @@ App::App(std::optional<std::string_view> start_target) : App(offered_games()) {
     if (mode == AppMode::Studio) open_studio_at(*studio, start);
 
     start_updates(*this);
-    choose_look(*this);
+    choose_look(sign);
 }
 
 App::~App() = default;

@@ -12,17 +12,18 @@ namespace app {
 // --- Launching ---
 
 void start_launching(App& app) {
-    const uint32_t step = 1 + app.sign.rng.below(3); // never the style of the last time
-    app.sign.look.sign_style = static_cast<SignStyle>((static_cast<uint32_t>(app.sign.look.sign_style) + step) % 4);
-    app.sign.look.logo_variant = logo::next_variant();
-    app.play.launch_timer = app.sign.clock = 0;
+    TitleSign& sign = app.sign;
+    const uint32_t step = 1 + sign.rng.below(3); // never the style of the last time
+    sign.look.sign_style = static_cast<SignStyle>((static_cast<uint32_t>(sign.look.sign_style) + step) % 4);
+    sign.look.logo_variant = logo::next_variant();
+    app.play.launch_timer = sign.clock = 0;
 }
 
 namespace {
 
 void start_game(App& app) {
-    LOADING_STYLE = static_cast<int32_t>(static_cast<uint32_t>(app.sign.look.sign_style) | app.sign.look.logo_variant
-                                                                                               << 2);
+    const LoadingLook& look = app.sign.look;
+    LOADING_STYLE = static_cast<int32_t>(static_cast<uint32_t>(look.sign_style) | look.logo_variant << 2);
     app.games[app.current]->set_played(true);
     if (std::exchange(app.play.resume, true)) {
         const bool shown = take_ctx(app);

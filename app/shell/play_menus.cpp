@@ -25,16 +25,16 @@ void open_slots(App& app) {
 }
 
 // What can't be taken back happens when the player chooses it twice. True for the second time, and without a question.
-bool is_confirmed(App& app, PauseAction action, std::string_view question) {
-    if (question.empty() || app.pause.question == action) return true;
-    app.pause.question = action;
-    app.pause.message = question;
+bool is_confirmed(PauseState& pause, PauseAction action, std::string_view question) {
+    if (question.empty() || pause.question == action) return true;
+    pause.question = action;
+    pause.message = question;
     return false;
 }
 
 // A press on the selected row. Where it would be the answer to a question, the second half of a double press is none.
-bool is_chosen(const App& app, const Buttons& buttons) {
-    return app.pause.question ? buttons.answers(&HeldButtons::a) : buttons.pressed(&HeldButtons::a);
+bool is_chosen(const PauseState& pause, const Buttons& buttons) {
+    return pause.question ? buttons.answers(&HeldButtons::a) : buttons.pressed(&HeldButtons::a);
 }
 
 // The question is gone when the player looks at another row.
@@ -47,20 +47,20 @@ void move_menu_row(App& app, uint32_t& row, uint32_t rows, const Buttons& button
 constexpr std::string_view GIVE_UP = "Give up this game? Press A again";
 constexpr std::string_view SAVE_ERROR = "Save error"; // begins every message of one
 
-bool tells_save_error(const App& app) { return app.pause.message.starts_with(SAVE_ERROR); }
+bool tells_save_error(const PauseState& pause) { return pause.message.starts_with(SAVE_ERROR); }
 
 // Both give false while the player hasn't answered.
 bool restart(App& app) {
     Game& game = current_game(app);
     const bool gives_up = game.is_autosaved() || game.has_unsaved_run();
-    if (!is_confirmed(app, PauseAction::Restart, gives_up ? GIVE_UP : "")) return false;
+    if (!is_confirmed(app.pause, PauseAction::Restart, gives_up ? GIVE_UP : "")) return false;
     (void)save_game(game, app.data); // a cart remembers on, also when the handheld is switched off now
     launch(app, false);
     return true;
 }
 
 bool exit_game(App& app) {
-    if (!is_confirmed(app, PauseAction::Exit, save_before(app, PauseAction::Exit))) return false;
+    if (!is_confirmed(app.pause, PauseAction::Exit, save_before(app, PauseAction::Exit))) return false;
     leave_game(app);
     return true;
 }
@@ -78,7 +78,7 @@ std::string_view save_before(App& app, PauseAction action) {
 namespace {
 
 std::optional<PauseInput> pause_input(const App& app, const Buttons& buttons) {
-    if (is_chosen(app, buttons)) return PauseInput::A;
+    if (is_chosen(app.pause, buttons)) return PauseInput::A;
     if (buttons.pressed(&HeldButtons::left)) return PauseInput::Left;
     if (buttons.pressed(&HeldButtons::right)) return PauseInput::Right;
     if (buttons.pressed(&HeldButtons::x)) return PauseInput::X;
@@ -139,7 +139,7 @@ void draw_game_menu(App& app) {
     PauseMenu menu = current_game(app).pause_items();
     const bool asks = app.pause.question && app.game_menu_row < menu.items.size();
     if (asks) menu.items[app.game_menu_row].description = app.pause.message;
-    ui::draw_game_menu(app.ctx.frame_colour, menu, app.game_menu_row, asks && tells_save_error(app));
+    ui::draw_game_menu(app.ctx.frame_colour, menu, app.game_menu_row, asks && tells_save_error(app.pause));
 }
 
 // --- The shell's pause menu ---
@@ -162,7 +162,7 @@ void save_by_menu(App& app) {
 }
 
 void reset_save(App& app) {
-    if (!is_confirmed(app, PauseAction::ResetSave, "Erase your save? Press A again")) return;
+    if (!is_confirmed(app.pause, PauseAction::ResetSave, "Erase your save? Press A again")) return;
     Game& game = current_game(app);
     (void)save::delete_game_save(app.data, game.id());
     game.forget_save();
@@ -182,7 +182,7 @@ void carry_out(App& app, PauseAction action) {
         return;
     case PauseAction::Settings: app.open.settings = true; return;
     case PauseAction::Exit: exit_game(app); return;
-    case PauseAction::Quit: app.quit = is_confirmed(app, action, save_before(app, action)); return;
+    case PauseAction::Quit: app.quit = is_confirmed(app.pause, action, save_before(app, action)); return;
     }
 }
 
@@ -198,13 +198,13 @@ void update_pause_menu(App& app, const Buttons& buttons) {
     const auto rows = static_cast<uint32_t>(items.size());
     app.pause.row = std::min(app.pause.row, rows - 1);
     move_menu_row(app, app.pause.row, rows, buttons);
-    if (is_chosen(app, buttons)) carry_out(app, items[app.pause.row].action);
+    if (is_chosen(app.pause, buttons)) carry_out(app, items[app.pause.row].action);
 }
 
 void draw_pause_menu(App& app) {
     const Game& game = current_game(app);
     ui::draw_app_pause_menu(app.ctx.frame_colour, game.title(), app.pause.row, game.has_save_game(),
-                            game.has_state_slots(), app.pause.message, exit_label(app), tells_save_error(app));
+                            game.has_state_slots(), app.pause.message, exit_label(app), tells_save_error(app.pause));
 }
 
 // --- Save states ---

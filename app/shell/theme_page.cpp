@@ -35,15 +35,16 @@ std::string_view reason_of(std::string_view error) {
 }
 
 void copy_pack(App& app) {
-    const ThemePackInfo& pack = app.theme_page.packs[app.theme_page.pack_index];
-    const Result<> copied = theme::install_theme_pack(pack, app.theme_page.themes_dir);
+    ThemePage& page = app.theme_page;
+    const ThemePackInfo& pack = page.packs[page.pack_index];
+    const Result<> copied = theme::install_theme_pack(pack, page.themes_dir);
     if (copied) {
-        app.theme_page.installed = pack_installed_flags(app.theme_page.themes_dir, app.theme_page.packs);
-        app.theme_page.pack_message = text::format("Copied to Themes/{}", pack.folder);
+        page.installed = pack_installed_flags(page.themes_dir, page.packs);
+        page.pack_message = text::format("Copied to Themes/{}", pack.folder);
     } else {
-        app.theme_page.pack_message = text::format("Copy failed: {}", reason_of(copied.error()));
+        page.pack_message = text::format("Copy failed: {}", reason_of(copied.error()));
     }
-    app.theme_page.copy_failed = !copied;
+    page.copy_failed = !copied;
     menu_sounds::play(app.synth, copied ? COPIED : COPY_FAILED);
 }
 
@@ -56,22 +57,24 @@ std::vector<bool> pack_installed_flags(const file::fs::path& themes, std::span<c
 }
 
 void refresh_theme_preview(App& app) {
-    const ThemePackInfo& pack = app.theme_page.packs[app.theme_page.pack_index];
-    app.theme_page.pack_preview.reset();
+    ThemePage& page = app.theme_page;
+    const ThemePackInfo& pack = page.packs[page.pack_index];
+    page.pack_preview.reset();
     lend_ctx(app);
     if (pack.builtin) {
         theme_pellago::render(app.ctx, BUILT_IN_THEMES[*pack.builtin]);
     } else {
         set_background(app, app.background); // the theme before may have left its own
-        app.theme_page.pack_preview = theme::load_pack_preview(pack, app.ctx.clear_colour);
+        page.pack_preview = theme::load_pack_preview(pack, app.ctx.clear_colour);
     }
 }
 
 void enter_theme_page(App& app) {
-    if (app.theme_page.packs.empty()) return;
-    app.theme_page.installed = pack_installed_flags(app.theme_page.themes_dir, app.theme_page.packs);
-    const auto last = static_cast<uint32_t>(app.theme_page.packs.size() - 1);
-    show_pack(app, std::min(app.theme_page.pack_index, last)); // packs may have gone since
+    ThemePage& page = app.theme_page;
+    if (page.packs.empty()) return;
+    page.installed = pack_installed_flags(page.themes_dir, page.packs);
+    const auto last = static_cast<uint32_t>(page.packs.size() - 1);
+    show_pack(app, std::min(page.pack_index, last)); // packs may have gone since
     app.mode = AppMode::ThemePacks;
 }
 
@@ -94,7 +97,7 @@ void update_theme_page(App& app, const Buttons& buttons, float dt) {
 
 void draw_theme_page(App& app) {
     const ThemePage& page = app.theme_page;
-    const ThemePackInfo& pack = app.theme_page.packs[page.pack_index];
+    const ThemePackInfo& pack = page.packs[page.pack_index];
     if (pack.builtin) {
         const ThemeDef& theme = BUILT_IN_THEMES[*pack.builtin];
         theme_pellago::redraw_animated(app.ctx, theme.scene_style, theme.particle_kind, page.theme_clock);
@@ -105,9 +108,9 @@ void draw_theme_page(App& app) {
     }
     ui::draw_theme_pack_browser(app.ctx.frame_colour, pack,
                                 {.index = page.pack_index,
-                                 .count = static_cast<uint32_t>(app.theme_page.packs.size()),
-                                 .active = app.theme_page.active_theme == pack.folder,
-                                 .installed = app.theme_page.installed[page.pack_index],
+                                 .count = static_cast<uint32_t>(page.packs.size()),
+                                 .active = page.active_theme == pack.folder,
+                                 .installed = page.installed[page.pack_index],
                                  .message = page.pack_message,
                                  .failed = page.copy_failed});
 }
