@@ -58,6 +58,30 @@ struct PlayerState {
     float attack_cooldown = 0;
 };
 
+// What begins anew with every stage, also when the same one is started again. Times in seconds.
+struct StageRun {
+    uint32_t collected = 0;
+    uint32_t defeated = 0;
+
+    float clock = 0;     // every update
+    float play_time = 0; // while playing
+    float end_timer = 0; // since won or lost
+    uint32_t intro_line = 0;
+    float intro_timer = 0;
+    std::optional<SayBox> say_box;
+    float say_timer = 0;
+
+    // Defeats in a row
+    uint32_t stomp_chain = 0;
+    uint32_t combo = 0;
+    float combo_timer = 0;
+
+    // Screen
+    float freeze_timer = 0;
+    float shake_timer = 0;
+    float shake_strength = 0; // pixels
+};
+
 // What a bake makes of a stage's record: the world of its engine, or its scene. A small world of the plain engine
 // stands in the render context alone.
 struct BakedWorld {
@@ -79,7 +103,7 @@ struct BakedWorld {
     BakedWorld& operator=(BakedWorld&&) noexcept;
 };
 
-class CartGame final : public Game, public BakedWorld {
+class CartGame final : public Game, public BakedWorld, public StageRun {
 public:
     explicit CartGame(CartRecord record);
     ~CartGame() override;
@@ -153,39 +177,20 @@ public:
     bool keeps_records = false; // somebody plays
     uint32_t wave = 1;
 
-    // The stage; set by every restart
+    // The stage; set by every restart, as StageRun is
     uint32_t score_before = 0; // what the stages before gave
     uint32_t lives = 3;
-    uint32_t collected = 0;
-    uint32_t defeated = 0;
-
-    // Phase, clocks (seconds) and texts
     CartPhase phase = CartPhase::Intro;
-    float clock = 0;     // every update
-    float play_time = 0; // while playing
-    float end_timer = 0; // since won or lost
-    uint32_t intro_line = 0;
-    float intro_timer = 0;
     std::string message; // the banner
-    std::optional<SayBox> say_box;
-    float say_timer = 0;
 
     PlayerState player;
     Vec2 move_dir{0, -1}; // last input direction
 
-    // Defeats in a row
-    uint32_t stomp_chain = 0;
-    uint32_t combo = 0;
-    float combo_timer = 0;
-
     // Screen
-    float flash = 0; // 0 to 1
-    float freeze_timer = 0;
+    float flash = 0;                       // 0 to 1
     std::optional<Buttons> frozen_buttons; // of the last frozen frame, and of the last one before the freeze
-    float shake_timer = 0;
-    float shake_strength = 0; // pixels
-    Vec2 scroll{};            // of a large world's picture, in pixels
-    bool shows_words = true;  // false in a picture of the world alone, over which a menu is drawn
+    Vec2 scroll{};                         // of a large world's picture, in pixels
+    bool shows_words = true;               // false in a picture of the world alone, over which a menu is drawn
 
     // The world's lists
     std::vector<Actor> actors;

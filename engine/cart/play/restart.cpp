@@ -17,26 +17,13 @@ namespace {
 constexpr size_t ERROR_BANNER_CHARS = 60;
 
 void clear_stage(CartGame& game) {
+    static_cast<StageRun&>(game) = {};
     game.projectiles.clear();
     game.particles.clear();
     game.popups.clear();
     game.actors.clear();
     game.interior_state = {}; // or the goal would be that of the stage whose room was left
     game.rule_timers.assign(game.record.rules.size(), 0);
-    game.say_box.reset();
-    game.stomp_chain = 0;
-    game.combo = 0;
-    game.combo_timer = 0;
-    game.freeze_timer = 0;
-    game.shake_timer = 0;
-    game.shake_strength = 0;
-    game.collected = 0;
-    game.defeated = 0;
-    game.clock = 0;
-    game.play_time = 0;
-    game.end_timer = 0;
-    game.intro_line = 0;
-    game.intro_timer = 0;
 }
 
 void seed_chances(CartGame& game) {
