@@ -71,7 +71,7 @@ struct LibraryScreen {
 
     bool at_end_tile = false;
     std::optional<Canvas> backdrop; // the selected game's preview; none: the game itself, or the plain background
-    float library_clock = 0;        // seconds since the selection changed
+    float clock = 0;                // seconds since the selection changed
     Random surprise_rng{0x5EED2026};
 };
 
@@ -82,11 +82,11 @@ struct ThemePage {
     std::vector<bool> installed;
     std::optional<std::string> active_theme;
 
-    uint32_t pack_index = 0;
-    std::optional<Canvas> pack_preview; // none: the theme is drawn live, or has no preview
-    std::string pack_message;
+    uint32_t index = 0;            // of the pack that is shown
+    std::optional<Canvas> preview; // none: the theme is drawn live, or has no preview
+    std::string message;
     bool copy_failed = false; // which the message tells
-    float theme_clock = 0;
+    float clock = 0;
 };
 
 struct PauseState {

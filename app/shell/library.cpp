@@ -18,7 +18,7 @@ bool has_end_tile(const LibraryScreen& library) { return !library.visible.empty(
 // Lists the games anew. When the filter hides the current one, the first of them takes its place.
 void refresh_list(App& app) {
     LibraryScreen& library = app.library;
-    library.visible = visible_games(app.games, app.library.favourites, library.filter);
+    library.visible = visible_games(app.games, library.favourites, library.filter);
     const std::vector<size_t>& visible = library.visible;
     if (!visible.empty() && std::ranges::find(visible, app.current) == visible.end()) app.current = visible.front();
     library.at_end_tile &= has_end_tile(library);
@@ -33,9 +33,9 @@ size_t cursor(const App& app) {
 void move_cursor(App& app, const Buttons& buttons) {
     LibraryScreen& library = app.library;
     const size_t before = cursor(app), cards = library.visible.size() + has_end_tile(library);
-    const size_t after = move_library_selection(buttons, app.library.view, before, cards, app.synth);
+    const size_t after = move_library_selection(buttons, library.view, before, cards, app.synth);
     if (after == before) return;
-    library.library_clock = 0;
+    library.clock = 0;
     library.at_end_tile = after == library.visible.size();
     if (!library.at_end_tile) app.current = library.visible[after];
 }
@@ -52,7 +52,7 @@ bool load_backdrop(App& app) {
 bool shows_game_itself(const App& app) {
     constexpr float REST = 0.4F; // seconds
     if (app.library.backdrop || app.library.view != LibraryView::Enlarged) return false;
-    return is_shown(app) || app.library.library_clock > REST;
+    return is_shown(app) || app.library.clock > REST;
 }
 
 // --- Browsing ---
@@ -182,7 +182,7 @@ void make_next_card_picture(App& app) {
         app.card_images[id] = load_card_images(app.data, id, app.cart_times);
         return;
     }
-    const float rest = app.library.library_clock;
+    const float rest = app.library.clock;
     if (card_render_due(seen, app.card_images, app.games, false, app.current, rest)) render_selected_card(app);
 }
 
@@ -207,7 +207,7 @@ void add_details(const App& app, size_t index, LibraryCard& card) {
 std::vector<LibraryCard> make_cards(const App& app) {
     const LibraryScreen& library = app.library;
     std::vector<LibraryCard> cards;
-    const std::unordered_set<std::string_view> starred(app.library.favourites.begin(), app.library.favourites.end());
+    const std::unordered_set<std::string_view> starred(library.favourites.begin(), library.favourites.end());
     for (const size_t index : library.visible) {
         const Game& game = *app.games[index];
         cards.push_back({.title = game.title(),
@@ -243,7 +243,7 @@ LibraryBars bars_of(const App& app) {
     const LibraryScreen& library = app.library;
     const LibraryFilter& filter = library.filter;
     const int filters = filter.tag.has_value() + (filter.engine != 0) + filter.a_to_z + filter.starred_only;
-    return {.view = app.library.view,
+    return {.view = library.view,
             .search = filter.search_text,
             .keyboard_open = library.keyboard_open,
             .starred_only = filter.starred_only,
@@ -264,7 +264,7 @@ void draw_view(App& app) {
     const std::vector<LibraryCard> cards = make_cards(app);
     const LibraryBars bars = bars_of(app);
     const auto selected = static_cast<uint32_t>(cursor(app));
-    const float seconds = app.library.library_clock;
+    const float seconds = app.library.clock;
     switch (app.library.view) {
     case LibraryView::Enlarged: return ui::draw_game_details(canvas, cards, selected, bars, status_of(app));
     case LibraryView::Grid: return ui::draw_library_grid(canvas, cards, selected, bars, seconds);
@@ -293,18 +293,18 @@ void enter_library(App& app) {
 void update_library(App& app, const Buttons& buttons, float dt) {
     LibraryScreen& library = app.library;
     const std::string id_before = app.games[app.current]->id(); // deleting games moves them
-    const LibraryView view_before = app.library.view;
+    const LibraryView view_before = library.view;
     handle_input(app, buttons);
     if (app.mode != AppMode::Library) return;
     refresh_list(app);
 
-    const bool enlarged = app.library.view == LibraryView::Enlarged;
+    const bool enlarged = library.view == LibraryView::Enlarged;
     if (app.games[app.current]->id() != id_before || (enlarged && view_before != LibraryView::Enlarged)) {
-        library.library_clock = 0;
+        library.clock = 0;
         app.synth.cut_ambience();
         if (load_backdrop(app) && is_shown(app)) reset_current_game(app);
     }
-    library.library_clock += dt;
+    library.clock += dt;
 
     if (!enlarged) {
         make_next_card_picture(app);

@@ -185,10 +185,10 @@ void delete_marked_games(App& app) {
         catalogue::delete_games(app.games, *library.delete_marks, app.data, cart_store::carts_dir());
 
     for (const std::string& id : deleted) {
-        std::erase(app.library.favourites, id);
+        std::erase(library.favourites, id);
         app.card_images.erase(id);
     }
-    save_favourites(app.data, app.library.favourites);
+    save_favourites(app.data, library.favourites);
     const auto current = std::ranges::find(app.games, current_id, [](const auto& game) { return game->id(); });
     app.current = current == app.games.end() ? std::min(app.current, app.games.size() - 1)
                                              : static_cast<size_t>(current - app.games.begin());

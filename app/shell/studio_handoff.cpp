@@ -89,7 +89,7 @@ void open_saved(App& app, const StudioExit& exit) {
     if (!exit.open) return;
     const auto pack = std::ranges::find(app.theme_page.packs, exit.id, &ThemePackInfo::folder);
     if (pack != app.theme_page.packs.end()) {
-        app.theme_page.pack_index = static_cast<uint32_t>(pack - app.theme_page.packs.begin());
+        app.theme_page.index = static_cast<uint32_t>(pack - app.theme_page.packs.begin());
         return enter_theme_page(app);
     }
     app.viewer.select_by_id(exit.id);

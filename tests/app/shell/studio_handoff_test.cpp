@@ -109,7 +109,7 @@ TEST_F(StudioHandoff, OpensANewThemeOrZumlet) {
     EXPECT_EQ(app.mode, AppMode::Studio);
     app::carry_out(app, {.kind = OpenSaved, .cart = nullptr, .id = "Reef", .open = true});
     EXPECT_EQ(app.mode, AppMode::ThemePacks);
-    EXPECT_EQ(app.theme_page.packs.at(app.theme_page.pack_index).folder, "Reef");
+    EXPECT_EQ(app.theme_page.packs.at(app.theme_page.index).folder, "Reef");
     app::carry_out(app, {.kind = OpenSaved, .cart = nullptr, .id = "night-tram", .open = true});
     EXPECT_EQ(app.mode, AppMode::Zumlets);
     EXPECT_EQ(app.viewer.loops.at(app.viewer.selected).id, "night-tram");

@@ -24,18 +24,18 @@ TEST_F(ThemePageTest, CopiesThePackThatItShows) {
     ASSERT_EQ(app.mode, AppMode::ThemePacks);
     EXPECT_EQ(app.theme_page.installed, (std::vector{false, false}));
     press(&HeldButtons::left);
-    EXPECT_EQ(app.theme_page.pack_index, 1);
+    EXPECT_EQ(app.theme_page.index, 1);
     press(&HeldButtons::a);
-    EXPECT_EQ(app.theme_page.pack_message, "Copied to Themes/Dusk");
+    EXPECT_EQ(app.theme_page.message, "Copied to Themes/Dusk");
     EXPECT_FALSE(app.theme_page.copy_failed);
     EXPECT_EQ(app.theme_page.installed, (std::vector{false, true}));
     press(&HeldButtons::r1);
-    EXPECT_EQ(app.theme_page.pack_index, 0);
-    EXPECT_EQ(app.theme_page.pack_message, "");
+    EXPECT_EQ(app.theme_page.index, 0);
+    EXPECT_EQ(app.theme_page.message, "");
 
     app.theme_page.packs[0].path = folder / "gone";
     press(&HeldButtons::a);
-    EXPECT_EQ(app.theme_page.pack_message, "Copy failed: No such file or directory");
+    EXPECT_EQ(app.theme_page.message, "Copy failed: No such file or directory");
     EXPECT_TRUE(app.theme_page.copy_failed);
 
     press(&HeldButtons::b);
