@@ -185,11 +185,11 @@ struct Rest {
             points += entity.points;
         }
     }
-    void count_room(const CartRecord& room, size_t removed) {
+    void count_room(const CartRecord& room, size_t removed, EntityRole role) {
         uint32_t all = 0;
         for (const CartEntity& entity : room.entities) {
-            if (entity.role != EntityRole::pickup || entity.is_gift) continue;
-            if (entity.respawn) endless = true;
+            if (entity.role != role || entity.is_gift) continue;
+            if (entity.respawn || role == EntityRole::foe) endless = true; // foes are back at each visit
             all += entity.count;
             points += entity.count * entity.points;
         }
@@ -203,10 +203,10 @@ Rest what_is_left(const CartGame& game, EntityRole role) {
     Rest rest;
     rest.count(game.record, game.actors, role);
     if (state.inside_room) rest.count(outside, state.outside_actors, role);
-    for (size_t room = 0; role == EntityRole::pickup && room < outside.interiors.size(); ++room) {
+    for (size_t room = 0; room < outside.interiors.size(); ++room) {
         if (state.inside_room && state.current_room == room) continue;
         const bool known = room < state.room_removed_lists.size();
-        rest.count_room(outside.interiors[room], known ? state.room_removed_lists[room].size() : 0);
+        rest.count_room(outside.interiors[room], known ? state.room_removed_lists[room].size() : 0, role);
     }
     return rest;
 }
