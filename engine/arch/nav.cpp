@@ -506,8 +506,9 @@ Vec2 free_start(const CartRecord& cart, std::span<const CartProp> own_props, std
 Vec2 ensure_reachable(const CartRecord& cart, std::span<const CartProp> own_props,
                       std::span<const CartEntity> entities, Vec2 start, std::vector<CartProp>& generated) {
     const std::vector<Vec2> goals = find_goals(entities, generated);
-    std::vector<Vec2> foes; // who have to be defeated
-    if (cart.goal_kind == GoalKind::defeat) foes = find_places(entities, {EntityRole::foe});
+    std::vector<Vec2> foes; // who have to be defeated, or are worth points
+    const bool fights_for_points = cart.goal_kind == GoalKind::score && cart.player.action != PlayerAction::none;
+    if (cart.goal_kind == GoalKind::defeat || fights_for_points) foes = find_places(entities, {EntityRole::foe});
     clear_surroundings(generated, start, goals);
     start = free_start(cart, own_props, generated, start);
     if (goals.empty() && foes.empty()) return start;

@@ -144,6 +144,7 @@ TownResult build_town(const WorldPlan& plan, const CartRecord& cart) {
     ground.arena = cart.arena;
     ground.terrain = cart.terrain;
     ground.waters = site.waters;
+    ground.player = cart.player;
     const bool foes_have_places = !cart.tactics && cart.wave_mode == WaveMode::none; // in battles these are cells
     if (foes_have_places) ground.goal_kind = cart.goal_kind;
     const Vec2 start =

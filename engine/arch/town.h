@@ -86,9 +86,9 @@ void layout(const WorldPlan& plan, const CartRecord& cart, const TownPalette& pa
 
 namespace nav {
 
-// Clears the way from the start to every goal, and to foes where the cart asks to defeat them. Only the generated props
-// change; of the cart it reads the arena, the terrain, the water and the kind of goal. Gives the start back, or the
-// nearest free place when the town stands on it.
+// Clears the way from the start to every goal, and to foes where the cart asks to defeat them or for their points. Only the
+// generated props change; of the cart it reads the arena, the terrain, the water, the kind of goal and the player's action.
+// Gives the start back, or the nearest free place when the town stands on it.
 Vec2 ensure_reachable(const CartRecord& cart, std::span<const CartProp> own_props,
                       std::span<const CartEntity> entities, Vec2 start, std::vector<CartProp>& generated);
 

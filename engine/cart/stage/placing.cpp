@@ -149,9 +149,11 @@ bool comes_near(const CartGame& game, Vec2 at) {
 bool is_sought(const CartGame& game, const Actor& actor) {
     const CartRecord& stage = goal_record(game);
     const bool on_roof = actor.height - ground_height(game, actor.at) > TOUCH_HEIGHT;
-    switch (game.record.entities[actor.entity].role) {
+    const CartEntity& entity = game.record.entities[actor.entity];
+    switch (entity.role) {
     case EntityRole::pickup: return !on_roof;
-    case EntityRole::foe: return !on_roof && stage.goal_kind == GoalKind::defeat && goal_ends_stage(stage);
+    case EntityRole::foe:
+        return !on_roof && goal_ends_stage(stage) && counts_for(stage.goal_kind, game.record, entity);
     case EntityRole::goal: return stage.goal_kind == GoalKind::reach || stage.mode == CartMode::heist;
     default: return false;
     }

@@ -236,7 +236,7 @@ TEST(Walk, LeadsToWhatAnAuthorPutWhereAHouseOrWaterIs) {
         R"("props": [{"kind": "house", "x": 4, "y": 3}, {"kind": "tent", "x": -12, "y": -5}, {"kind": "tower", "x": 20, "y": 3},
                      {"kind": "windmill", "x": -4, "y": 11}, {"kind": "mountain", "x": 12, "y": -5}])"};
     for (const std::string_view ground : GROUNDS) {
-        for (const auto& [role, goal] : {std::pair("pickup", "survive"), {"goal", "reach"}, {"foe", "defeat"}}) {
+        for (const auto& [role, goal] : {std::pair("pickup", "survive"), {"goal", "reach"}, {"foe", "defeat"}, {"foe", "score"}}) {
             EXPECT_EQ(find_lost(text::format(R"({{"arena": {{"half_w": 24, "half_h": 16}}, {}, "goal": {{"kind": "{}"}},
                 "entities": [{{"role": "{}", "at": [{}]}}]}})", ground, goal, role, places)), "") << ground << role;
         }
@@ -244,9 +244,11 @@ TEST(Walk, LeadsToWhatAnAuthorPutWhereAHouseOrWaterIs) {
 }
 
 TEST(TownWalk, LeadsIntoTheKeepOfAFoeWhoHasToBeDefeated) {
-    EXPECT_EQ(find_lost(R"({"arena": {"half_w": 24, "half_h": 16}, "goal": {"kind": "defeat"},
-        "world": {"enclosures": [{"x0": -8, "y0": -10, "x1": 8, "y1": 2}]},
-        "entities": [{"role": "foe", "count": 1, "at": [[0, -4]]}]})"), "");
+    for (const std::string_view goal : {"defeat", "score"}) {
+        EXPECT_EQ(find_lost(text::format(R"({{"arena": {{"half_w": 24, "half_h": 16}}, "goal": {{"kind": "{}"}},
+            "world": {{"enclosures": [{{"x0": -8, "y0": -10, "x1": 8, "y1": 2}}]}},
+            "entities": [{{"role": "foe", "count": 1, "at": [[0, -4]]}}]}})", goal)), "") << goal;
+    }
 }
 
 TEST(TownWalk, LeadsEverywhereInAnyTown) {
