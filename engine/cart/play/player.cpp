@@ -176,10 +176,9 @@ bool has_to_act(const CartGame& game, const CartEntity& neighbour) {
     const float at_hand = neighbour.move == MoveKind::chase ? 7 : 3.5F;
     return std::ranges::any_of(game.actors, [&](const Actor& actor) {
         const CartEntity& entity = game.record.entities[actor.entity];
-        if (!is_near(game, actor, at_hand)) return false;
-        if (entity.role == EntityRole::ball) return !actor.flight.struck;
-        return entity.role == EntityRole::foe && gives_points(game.record, entity) && !is_on_roof(game, actor) &&
-               gets_hold_of(game.record, game.player.at, actor.at);
+        if (entity.role == EntityRole::ball) return actor.alive && !actor.flight.struck;
+        return entity.role == EntityRole::foe && is_near(game, actor, at_hand) && gives_points(game.record, entity) &&
+               !is_on_roof(game, actor) && gets_hold_of(game.record, game.player.at, actor.at);
     });
 }
 

@@ -180,12 +180,20 @@ bool is_in_reach(const CartGame& game, const Actor& actor) {
     }).has_value();
 }
 
+// There it takes the player in before they touch it.
+bool lies_in_door(const CartRecord& record, Vec2 at) {
+    return std::ranges::any_of(record.props, [&](const CartProp& prop) {
+        return prop.kind == PropKind::doorway && prop.room < record.interiors.size() && length(prop.at() - at) < 0.4F;
+    });
+}
+
 // Authors put the treasure into the tent and "Home" into the house, and who plans a town doesn't see where its houses
 // and canals will stand.
 void bring_into_reach(CartGame& game) {
     if (!game.ways || !player_walks(game.record)) return;
     for (Actor& actor : game.actors) {
-        if (is_sought(game, actor) && !is_in_reach(game, actor)) wait_beside(game, actor, can_stand);
+        const bool is_lost = !is_in_reach(game, actor) || lies_in_door(game.record, actor.at);
+        if (is_lost && is_sought(game, actor)) wait_beside(game, actor, can_stand);
     }
 }
 

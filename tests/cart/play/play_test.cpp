@@ -177,7 +177,7 @@ TEST(CartPlay, NobodySpeaksWithAFoeOrABallAtHand) {
                           {"shoot", "follow", "foe", 6, false},
                           {"shoot", "follow", "foe", 9, true},
                           {"swing", "still", "ball", 3, false},
-                          {"swing", "still", "ball", 9, true}}) {
+                          {"swing", "still", "ball", 9, false}}) {
         Session session(text::format(R"({{"auto_scene": false, "player": {{"x": 0, "y": 0, "action": "{}"}},
             "entities": [{{"role": "npc", "move": "{}", "at": [[-0.6, 0]]}},
                          {{"role": "{}", "move": "still", "damage": 0, "count": 1, "at": [[{}, 0]]}}]}})",

@@ -139,6 +139,15 @@ TEST(CartStart, NothingLiesAHairOutOfReach) {
     }
 }
 
+TEST(CartStart, NoDoorTakesWhoComesForWhatLiesInIt) {
+    for (const bool leads_in : {true, false}) {
+        const CartGame game = start(text::format(R"({{"auto_scene": false, "player": {{"x": -8, "y": 5}}, "goal": {{"kind": "reach"}},
+            "entities": [{{"role": "goal", "at": [[0, 0.2]]}}], "props": [{{"kind": "doorway"}}]{}}})",
+                                                 leads_in ? R"(, "interiors": [{}])" : ""));
+        EXPECT_EQ(length(game.actors.at(0).at) > 1.35F, leads_in);
+    }
+}
+
 TEST(CartStart, OnlyWhatNobodyGetsHoldOfIsMoved) {
     for (const std::string_view stays : {
              R"("entities": [{"at": [[0, 0, 3]]}])", // on the roof
