@@ -137,8 +137,9 @@ namespace {
 
 // What stands at the position or, when nothing does, under the name.
 std::optional<float> table_component(const ScriptTable& table, int position, std::string_view name) {
-    const ScriptValue& item = script::table_peek(table, position);
-    const std::optional<double> number = script::to_number(item.is_nil() ? script::table_get(table, name) : item);
+    ScriptValue item = script::table_get(table, position);
+    if (item.is_nil()) item = script::table_get(table, name);
+    const std::optional<double> number = script::to_number(item);
     return number ? std::optional(num::to_f32(*number)) : std::nullopt;
 }
 
