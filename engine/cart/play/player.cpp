@@ -6,6 +6,7 @@
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
 #include "engine/cart/roguelike/waves.h"
+#include "engine/cart/stage/touch.h"
 #include "engine/record/side_view.h"
 #include "engine/render/render_context.h"
 
@@ -171,14 +172,22 @@ bool is_near(const CartGame& game, const Actor& actor, float reach) {
 }
 
 // Whether A is for a foe that the player could get at, or for a ball on its way. Who follows the player is always there to
-// talk to, and has to wait until nothing is about.
+// talk to, and has to wait until nothing is about, nor anything to jump for: a spike, or a coin that hangs in the air.
 bool has_to_act(const CartGame& game, const CartEntity& neighbour) {
-    const float at_hand = neighbour.move == MoveKind::chase ? 7 : 3.5F;
+    const bool follows = neighbour.move == MoveKind::chase;
+    const bool jumps = follows && game.record.player.action == PlayerAction::jump;
     return std::ranges::any_of(game.actors, [&](const Actor& actor) {
         const CartEntity& entity = game.record.entities[actor.entity];
         if (entity.role == EntityRole::ball) return actor.alive && !actor.flight.struck;
-        return entity.role == EntityRole::foe && is_near(game, actor, at_hand) && gives_points(game.record, entity) &&
-               !is_on_roof(game, actor) && gets_hold_of(game.record, game.player.at, actor.at);
+        if (!is_near(game, actor, follows ? 7 : 3.5F)) return false;
+        switch (entity.role) {
+        case EntityRole::hazard: return jumps;
+        case EntityRole::pickup: return jumps && actor.height - game.player.height > TOUCH_HEIGHT;
+        case EntityRole::foe:
+            return gives_points(game.record, entity) && !is_on_roof(game, actor) &&
+                   gets_hold_of(game.record, game.player.at, actor.at);
+        default: return false;
+        }
     });
 }
 

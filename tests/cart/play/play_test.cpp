@@ -42,7 +42,8 @@ TEST(CartPlay, WhatLiesOnATableIsTakenFromBesideIt) {
 
 TEST(CartPlay, WhatHangsInTheAirIsJumpedFor) {
     Session session(R"({"player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "collect"},
-        "auto_scene": false, "entities": [{"name": "Coin", "count": 1, "at": [[0, 0, 2.6]]}]})");
+        "auto_scene": false, "entities": [{"name": "Coin", "count": 1, "at": [[0, 0, 2.6]]},
+                                          {"name": "Rex", "role": "npc", "move": "follow", "at": [[1, 0]]}]})");
     session.run(10);
     EXPECT_EQ(session.game.outcome(), Outcome::Playing);
     session.run(20, A);
@@ -176,6 +177,8 @@ TEST(CartPlay, NobodySpeaksWithAFoeOrABallAtHand) {
                           {"shoot", "still", "foe", 6, true},
                           {"shoot", "follow", "foe", 6, false},
                           {"shoot", "follow", "foe", 9, true},
+                          {"jump", "follow", "hazard", 3, false},
+                          {"jump", "still", "hazard", 3, true},
                           {"swing", "still", "ball", 3, false},
                           {"swing", "still", "ball", 9, false}}) {
         Session session(text::format(R"({{"auto_scene": false, "player": {{"x": 0, "y": 0, "action": "{}"}},
