@@ -54,7 +54,7 @@ void read_header(CartReader& reader); // title, id, help lines and tags
 void read_arena(CartReader& reader);  // extent, ground, colours and the tactics board; an interior never has a board
 void read_props(CartReader& reader);
 void read_entities(CartReader& reader);
-void read_player(CartReader& reader); // its skin is the last in the list
+void read_player(CartReader& reader); // balls give a bat; its skin is the last in the list
 
 // --- What happens (rules.cpp, goal.cpp, intro.cpp, modes.cpp) ---
 
@@ -70,8 +70,8 @@ void read_engine(CartReader& reader); // one that can show how the cart is playe
 
 // --- The player's attack (goal.cpp) ---
 
-// Who has to hit or defeat somebody can: balls give a bat, and foes who have to fall, for the goal, for waves or for
-// points that nothing else gives, a dash to whoever has no action. In a side view such a player jumps at least.
+// Who has to defeat somebody can: foes who have to fall, for the goal, for waves or for points that nothing else gives,
+// give a dash to whoever has no action. In a side view such a player jumps at least.
 void arm_player(CartReader& reader);
 
 // --- Surroundings (auto_scene.cpp, surroundings.cpp) ---

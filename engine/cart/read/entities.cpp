@@ -76,6 +76,7 @@ void read_player(CartReader& reader) {
     const JsonValue& value = reader.inherited("player");
     CartPlayer& player = reader.record.player;
     player.action = read_word(json::get(value, "action"), ACTIONS, PlayerAction::none);
+    if (has_role(reader.record.entities, EntityRole::ball)) player.action = PlayerAction::swing;
     const JsonValue& place = reader.open_air("player");
     player.x = lenient_f32(json::get(place, "x"), 0, 1 - arena.half_w, arena.half_w - 1);
     player.y = lenient_f32(json::get(place, "y"), arena.half_h * 0.5F, 1 - arena.half_h, arena.half_h - 1);

@@ -95,7 +95,6 @@ void arm_player(CartReader& reader) {
     const bool has_to_fight = record.goal_kind == GoalKind::defeat ||
                               (!is_helped && (only_foes_score || record.wave_mode != WaveMode::none));
     PlayerAction& action = record.player.action;
-    if (has_role(record.entities, EntityRole::ball)) action = PlayerAction::swing;
     if (has_to_fight) give_dash(record);
     if (action == PlayerAction::none && is_side_view(record)) action = PlayerAction::jump; // over spikes
 }

@@ -42,8 +42,9 @@ TEST(CartGoal, IsOneThatTheStageCanMeet) {
              Case{R"({"goal": {"kind": "kill"}, "entities": [{"role": "foe", "stompable": false}], "player":
                       {"action": "jump"}})",
                   survive, 1, 45, jump},
-             Case{R"({"goal": {"kind": "defeat"}, "entities": [{"role": "foe"}, {"role": "ball"}]})", defeat, 3, 0,
-                  swing},
+             Case{R"({"goal": {"kind": "defeat"}, "entities": [{"role": "foe", "stompable": false}, {"role": "ball"}],
+                      "player": {"action": "jump"}})",
+                  defeat, 3, 0, swing},
              Case{R"({"goal": {"kind": "collect"}, "entities": [{"role": "unit"}, {}]})", defeat, 3, 0, dash},
              Case{R"({"goal": {"kind": "script", "time_limit": 60}, "entities": [{}]})", collect, 8, 60, none},
              Case{R"({"goal": {"kind": "script", "time_limit": 60}, "script": "x=1"})", GoalKind::script, 1, 0,
