@@ -33,7 +33,23 @@ bool goal_met(const CartGame& game, const CartRecord& record) {
     return false;
 }
 
-// Whether all is gone that the goal asks for, and neither a rule nor the script has brought more since the last catch.
+// How many of a kind a round begins with: all that the cart has put there, and one foe more than the last.
+uint32_t count_at_start(const CartGame& game, const CartEntity& entity) {
+    return entity.count + (entity.role == EntityRole::foe ? game.wave - 1 : 0);
+}
+
+// What was taken from a room stays away; its foes are back at each visit.
+bool is_room_empty(const CartGame& game, uint32_t room) {
+    const CartRecord& inside = game.record.interiors[room];
+    uint32_t count = 0;
+    for (const CartEntity& entity : inside.entities) {
+        if (!entity.is_gift && counts_for(game.record.goal_kind, inside, entity)) count += entity.count;
+    }
+    return game.interior_state.room_removed_lists[room].size() >= count;
+}
+
+// Whether all is gone of what the round began with and the goal asks for, and neither a rule nor the script has brought
+// more since the last catch.
 bool is_nothing_left(const CartGame& game) {
     constexpr float PAUSE = 0.5F;
     const CartRecord& record = game.record;
@@ -41,27 +57,25 @@ bool is_nothing_left(const CartGame& game) {
     bool had_any = false;
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = record.entities[actor.entity];
-        if (!counts_for(record.goal_kind, record, entity)) continue;
+        const bool is_removed = !actor.alive && std::isinf(actor.respawn_timer); // by the script
+        if (is_removed || !counts_for(record.goal_kind, record, entity)) continue;
         if (actor.alive || keeps_coming(entity)) return false;
-        had_any |= std::isfinite(actor.respawn_timer); // else the script took it
+        had_any |= count_at_start(game, entity) > 0;
     }
+    for (uint32_t room = 0; had_any && room < record.interiors.size(); ++room) had_any = is_room_empty(game, room);
     return had_any;
 }
 
 // An endless game goes on with its next round. Points may be meant for many catches in a row, which few players manage;
-// but a script, the clock or a room may have some left.
+// but a script or the clock may still give some.
 bool ends_when_nothing_is_left(const CartGame& game) {
     const CartRecord& record = game.record;
-    if (record.endless) return true;
     const auto is_to_come = [&](const CartRule& rule) {
-        return rule.event == "every" || (rule.event == "time" && rule.trigger > game.play_time);
+        const bool is_due = rule.event == "every" || (rule.event == "time" && rule.trigger > game.play_time);
+        return is_due && can_decide(rule);
     };
-    const auto is_empty = [](const CartRecord& room, const std::vector<uint32_t>& removed) {
-        return removed.size() >= count_targets(room, GoalKind::collect);
-    };
-    return record.goal_kind == GoalKind::score && record.time_limit == 0 && !game.script &&
-           std::ranges::none_of(record.rules, is_to_come) &&
-           std::ranges::equal(record.interiors, game.interior_state.room_removed_lists, is_empty);
+    return record.endless || (record.goal_kind == GoalKind::score && record.time_limit == 0 && !game.script &&
+                              std::ranges::none_of(record.rules, is_to_come));
 }
 
 // --- The next round of an endless game ---
@@ -88,8 +102,7 @@ bool lies_again(CartGame& game, uint32_t entity) {
     return true;
 }
 
-// A round begins with as many of each kind as the cart has put there, and one foe more than the last. Who is missing
-// comes as if a rule brought them.
+// Who is missing at the start of a round comes as if a rule brought them.
 void bring_back(CartGame& game) {
     for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
         CartEntity& entity = game.record.entities[i];
@@ -97,8 +110,9 @@ void bring_back(CartGame& game) {
         if (is_foe || entity.role == EntityRole::ball) entity.speed = num::clamp(entity.speed * 1.1F, 0.5F, 10.5F);
         if (!is_foe && entity.role != EntityRole::pickup) continue;
         const auto is_there = [i](const Actor& actor) { return actor.entity == i && actor.alive; };
-        const uint32_t wanted = entity.count + (is_foe ? game.wave - 1 : 0);
-        for (auto there = std::ranges::count_if(game.actors, is_there); there < wanted; ++there) {
+        const uint32_t wanted = count_at_start(game, entity);
+        auto there = static_cast<uint32_t>(std::ranges::count_if(game.actors, is_there));
+        for (; there < wanted; ++there) {
             if (is_foe || !lies_again(game, i)) spawn_one(game, i);
         }
     }

@@ -90,6 +90,11 @@ bool is_due(const CartGame& game, const CartRule& rule, float& timer, float dt) 
 
 } // namespace
 
+bool can_decide(const CartRule& rule) {
+    const Action act = find_word(rule.action, ACTIONS).value_or(nullptr);
+    return act == add_score || act == spawn || act == win || act == lose;
+}
+
 StageState fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth) {
     const std::string name = text::lower(target);
     // Copies: an action can change the stage, and the rules with it.

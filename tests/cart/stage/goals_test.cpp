@@ -53,10 +53,12 @@ TEST(CartGoals, AScoreOutOfReachIsMetWhenNothingIsLeft) {
         {R"(], "goal": {"kind": "score", "target": 99, "time_limit": 60})", Outcome::Playing},
         {R"(], "logic": [{"when": "every", "at": 9, "do": "score"}])", Outcome::Playing},
         {R"(], "logic": [{"when": "time", "at": 9, "do": "lose"}])", Outcome::Playing},
+        {R"(], "logic": [{"when": "every", "at": 9, "do": "heal"}])", Outcome::Won},
         {R"(], "logic": [{"when": "time", "at": 1, "do": "cheer"}])", Outcome::Won},
         {R"(], "logic": [{"when": "score", "at": 10, "do": "spawn", "what": "Coin"}])", Outcome::Playing},
         {R"(], "logic": [{"when": "score", "at": 11, "do": "lose"}])", Outcome::Won},
         {R"(], "interiors": [{"entities": [{"name": "Gem"}]}])", Outcome::Playing},
+        {R"(], "interiors": [{"entities": [{"name": "Boar", "role": "foe"}], "player": {"action": "swing"}}])", Outcome::Playing},
         {R"(], "interiors": [{"entities": [{"name": "Nan", "role": "npc"}]}])", Outcome::Won},
     };
     for (const auto& [others, outcome] : cases) {
@@ -86,11 +88,8 @@ TEST(CartGoals, AScoreOutOfReachIsMetWhenTheRoomsAreEmptyToo) {
         game.player.at = game.record.props.back().at(); // the way out
         session.run(60);
         EXPECT_EQ(game.outcome(), endless == "true" ? Outcome::Playing : Outcome::Won);
-        if (endless == "false") continue;
-        game.player.at = game.actors[0].at;
-        session.run(60);
-        EXPECT_EQ(game.wave, 3U);
-        EXPECT_TRUE(game.interior_state.room_removed_lists[0].empty()) << "the gem is back";
+        EXPECT_EQ(game.wave, endless == "true" ? 2U : 1U);
+        EXPECT_EQ(game.interior_state.room_removed_lists[0].empty(), endless == "true"); // the gem is back
     }
 }
 
@@ -133,6 +132,13 @@ TEST(CartGoals, AnEndlessRoundBringsNoShotsBack) {
     session.run(30);
     EXPECT_EQ(session.game.wave, 2U);
     EXPECT_EQ(std::ranges::count(session.game.actors, true, &Actor::alive), 1);
+}
+
+TEST(CartGoals, AnEndlessRoundWaitsForWhatItsScriptBrings) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"endless": true},
+        "entities": [{"name": "Turnip", "count": 0}], "script": "function start() spawn('Turnip', 0.2, 0) end"})");
+    session.run(90);
+    EXPECT_EQ(session.game.wave, 2U);
 }
 
 TEST(CartGoals, OneStrokeEndsOneEndlessRound) {
