@@ -106,9 +106,9 @@ Answer remove(Host& host, const Args& args) {
     return NOTHING;
 }
 
-// As long as fewer than MAX_ACTORS are there. Who was taken or defeated keeps the handle that the script knows; whom the
-// script removed makes room for another of that name.
-std::optional<size_t> free_place(const CartGame& game, uint32_t entity) {
+// As long as fewer than MAX_ACTORS are there. Whom the script removed makes room for another of that name. Who was taken or
+// defeated keeps the handle that the script knows, until thousands have come: then any of them gives it to the next.
+std::optional<size_t> free_place(CartGame& game, uint32_t entity) {
     constexpr size_t MOST_HANDLES = 4096;
     const auto is_removed = [](const Actor& actor) { return !actor.alive && std::isinf(actor.respawn_timer); };
     const auto is_there = [&](const Actor& actor) {
@@ -120,7 +120,10 @@ std::optional<size_t> free_place(const CartGame& game, uint32_t entity) {
     const auto removed = std::ranges::find_if(
         game.actors, [&](const Actor& actor) { return actor.entity == entity && is_removed(actor); });
     if (removed != game.actors.end()) return removed - game.actors.begin();
-    return next < MOST_HANDLES ? std::optional(next) : std::nullopt;
+    if (next < MOST_HANDLES) return next;
+    size_t gone = MAX_ACTORS + num::to_u32(game.rng.unit() * static_cast<float>(next - MAX_ACTORS));
+    while (is_there(game.actors[gone])) gone = gone + 1 < next ? gone + 1 : MAX_ACTORS;
+    return gone;
 }
 
 Answer spawn(Host& host, const Args& args) {

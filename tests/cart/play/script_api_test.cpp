@@ -82,6 +82,11 @@ TEST(CartScript, BringsOthersForThoseWhoAreGone) {
     game.actors[8].respawn_timer = -1;
     update(game);
     EXPECT_EQ(game.message, "160 7");
+
+    game.actors.resize(4096, game.actors[8]); // hours later
+    game.actors[9].alive = game.actors[10].alive = false;
+    update(game);
+    EXPECT_FALSE(game.message.contains("nil")) << game.message;
 }
 
 TEST(CartScript, AStageShowsOnlyWhatItsOwnScriptDraws) {
