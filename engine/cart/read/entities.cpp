@@ -191,17 +191,6 @@ bool can_fall(const CartRecord& record, const CartEntity& entity) {
     return entity.role == EntityRole::foe && (entity.stompable || !only_jumps);
 }
 
-uint32_t count_targets(const CartRecord& record, GoalKind kind) {
-    constexpr uint32_t MANY = 99;
-    uint32_t total = 0;
-    for (const CartEntity& entity : record.entities) {
-        const bool is_thing = entity.role == EntityRole::ball || (entity.role == EntityRole::pickup && !entity.is_gift);
-        const bool is_target = kind == GoalKind::defeat ? can_fall(record, entity) : is_thing;
-        if (is_target) total += keeps_coming(entity) ? MANY : entity.count;
-    }
-    return total;
-}
-
 // --- One entity ---
 
 namespace {

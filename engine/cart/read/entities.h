@@ -18,7 +18,5 @@ bool has_role(const std::vector<CartEntity>& entities, EntityRole role);
 // jumps.
 bool can_fall(const CartRecord& record, const CartEntity& entity);
 inline bool keeps_coming(const CartEntity& entity) { return entity.respawn || entity.role == EntityRole::ball; }
-// How many there are to collect or defeat; what keeps coming counts as many.
-uint32_t count_targets(const CartRecord& record, GoalKind kind);
 
 } // namespace cart

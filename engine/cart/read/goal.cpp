@@ -45,6 +45,18 @@ GoalKind possible_goal(const CartRecord& record, GoalKind kind) {
     return kind;
 }
 
+// How many there are to collect or defeat; what keeps coming counts as many.
+uint32_t count_targets(const CartRecord& record, GoalKind kind) {
+    constexpr uint32_t MANY = 99;
+    uint32_t total = 0;
+    for (const CartEntity& entity : record.entities) {
+        const bool is_thing = entity.role == EntityRole::ball || (entity.role == EntityRole::pickup && !entity.is_gift);
+        const bool is_target = kind == GoalKind::defeat ? can_fall(record, entity) : is_thing;
+        if (is_target) total += keeps_coming(entity) ? MANY : entity.count;
+    }
+    return total;
+}
+
 uint32_t count_in_rooms(const CartRecord& record, GoalKind kind) {
     uint32_t total = 0;
     for (const CartRecord& room : record.interiors) total += count_targets(room, kind);
