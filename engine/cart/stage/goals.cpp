@@ -33,37 +33,43 @@ bool goal_met(const CartGame& game, const CartRecord& record) {
     return false;
 }
 
-// How many of a kind a round begins with: all that the cart has put there, and one foe more than the last.
-uint32_t count_at_start(const CartGame& game, const CartEntity& entity) {
-    return entity.count + (entity.role == EntityRole::foe ? game.wave - 1 : 0);
+// Whether the cart has put something that the goal asks for into a place or its rooms.
+bool has_sought(GoalKind goal, const CartRecord& place) {
+    const auto counts = [&](const CartEntity& entity) { return entity.count > 0 && counts_for(goal, place, entity); };
+    return std::ranges::any_of(place.entities, counts) ||
+           std::ranges::any_of(place.interiors, [&](const CartRecord& room) { return has_sought(goal, room); });
 }
 
 // What was taken from a room stays away; its foes are back at each visit.
 bool is_room_empty(const CartGame& game, uint32_t room) {
     const CartRecord& inside = game.record.interiors[room];
-    uint32_t count = 0;
+    const std::vector<uint32_t>& removed = game.interior_state.room_removed_lists[room];
+    uint32_t actor = 0; // in the order in which they are placed
     for (const CartEntity& entity : inside.entities) {
-        if (!entity.is_gift && counts_for(game.record.goal_kind, inside, entity)) count += entity.count;
+        const bool counts = counts_for(game.record.goal_kind, inside, entity);
+        for (const uint32_t end = actor + entity.count; actor < end; ++actor) {
+            if (counts && std::ranges::find(removed, actor) == removed.end()) return false;
+        }
     }
-    return game.interior_state.room_removed_lists[room].size() >= count;
+    return true;
 }
 
-// Whether all is gone of what the round began with and the goal asks for, and neither a rule nor the script has brought
-// more since the last catch.
+// Whether the player has had what the goal asks for, and nothing is left of it, here and in the rooms. Where a script
+// brings all that there is, more may always come.
 bool is_nothing_left(const CartGame& game) {
-    constexpr float PAUSE = 0.5F;
     const CartRecord& record = game.record;
-    if (COMBO_SECONDS - game.combo_timer < PAUSE || game.interior_state.inside_room) return false;
-    bool had_any = false;
+    const bool caught_now = game.combo_timer == COMBO_SECONDS; // rules and the script answer in the next frame
+    const bool had_any = reached(game, record.goal_kind) > 0 && has_sought(record.goal_kind, record);
+    if (caught_now || !had_any || game.interior_state.inside_room) return false;
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = record.entities[actor.entity];
-        const bool is_removed = !actor.alive && std::isinf(actor.respawn_timer); // by the script
-        if (is_removed || !counts_for(record.goal_kind, record, entity)) continue;
-        if (actor.alive || keeps_coming(entity)) return false;
-        had_any |= count_at_start(game, entity) > 0;
+        const bool comes_back = keeps_coming(entity) && std::isfinite(actor.respawn_timer); // or the script removed it
+        if ((actor.alive || comes_back) && counts_for(record.goal_kind, record, entity)) return false;
     }
-    for (uint32_t room = 0; had_any && room < record.interiors.size(); ++room) had_any = is_room_empty(game, room);
-    return had_any;
+    for (uint32_t room = 0; room < record.interiors.size(); ++room) {
+        if (!is_room_empty(game, room)) return false;
+    }
+    return true;
 }
 
 // An endless game goes on with its next round. Points may be meant for many catches in a row, which few players manage;
@@ -102,15 +108,16 @@ bool lies_again(CartGame& game, uint32_t entity) {
     return true;
 }
 
-// Who is missing at the start of a round comes as if a rule brought them.
+// A round begins with as many of each kind as the cart has put there, and one foe more than the last. Who is missing
+// comes as if a rule brought them.
 void bring_back(CartGame& game) {
     for (uint32_t i = 0; i < game.record.entities.size(); ++i) {
         CartEntity& entity = game.record.entities[i];
         const bool is_foe = entity.role == EntityRole::foe;
         if (is_foe || entity.role == EntityRole::ball) entity.speed = num::clamp(entity.speed * 1.1F, 0.5F, 10.5F);
-        if (!is_foe && entity.role != EntityRole::pickup) continue;
+        if (entity.count == 0 || (!is_foe && entity.role != EntityRole::pickup)) continue;
         const auto is_there = [i](const Actor& actor) { return actor.entity == i && actor.alive; };
-        const uint32_t wanted = count_at_start(game, entity);
+        const uint32_t wanted = entity.count + (is_foe ? game.wave - 1 : 0);
         auto there = static_cast<uint32_t>(std::ranges::count_if(game.actors, is_there));
         for (; there < wanted; ++there) {
             if (is_foe || !lies_again(game, i)) spawn_one(game, i);
@@ -178,17 +185,17 @@ bool gives_points(const CartRecord& record, const CartEntity& entity) {
 }
 
 bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity) {
-    if (!gives_points(place, entity)) return false;
+    if (entity.is_gift || !gives_points(place, entity)) return false;
     const bool is_foe = entity.role == EntityRole::foe;
     return (goal == GoalKind::score && entity.points > 0) || (goal == GoalKind::defeat && is_foe) ||
-           (goal == GoalKind::collect && !is_foe && !entity.is_gift);
+           (goal == GoalKind::collect && !is_foe);
 }
 
 StageState check_goal(CartGame& game, Synth& synth) {
     const CartRecord& record = goal_record(game);
     const StageState state = StageWatch{game}.state();
     if (state != StageState::GoesOn || !goal_ends_stage(record)) return state;
-    if (goal_met(game, record) || (is_nothing_left(game) && ends_when_nothing_is_left(game))) {
+    if (goal_met(game, record) || (ends_when_nothing_is_left(game) && is_nothing_left(game))) {
         if (!record.endless) {
             return advance_stage(game, synth);
         } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside

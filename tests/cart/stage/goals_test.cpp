@@ -58,7 +58,8 @@ TEST(CartGoals, AScoreOutOfReachIsMetWhenNothingIsLeft) {
         {R"(], "logic": [{"when": "score", "at": 10, "do": "spawn", "what": "Coin"}])", Outcome::Playing},
         {R"(], "logic": [{"when": "score", "at": 11, "do": "lose"}])", Outcome::Won},
         {R"(], "interiors": [{"entities": [{"name": "Gem"}]}])", Outcome::Playing},
-        {R"(], "interiors": [{"entities": [{"name": "Boar", "role": "foe"}], "player": {"action": "swing"}}])", Outcome::Playing},
+        {R"(], "interiors": [{"entities": [{"name": "Boar", "role": "foe"}], "player": {"action": "swing"}}])",
+         Outcome::Playing},
         {R"(], "interiors": [{"entities": [{"name": "Nan", "role": "npc"}]}])", Outcome::Won},
     };
     for (const auto& [others, outcome] : cases) {
@@ -75,21 +76,29 @@ TEST(CartGoals, AScoreOutOfReachIsMetWhenTheRoomsAreEmptyToo) {
     for (const std::string endless : {"false", "true"}) {
         Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false,
             "goal": {"kind": "score", "target": 999, "endless": )" +
-                        endless + R"(}, "entities": [{"name": "Coin", "count": 1, "at": [[0.2, 0]]}],
-            "props": [{"kind": "doorway", "x": 6, "y": 0, "room": 0}],
-            "interiors": [{"entities": [{"name": "Gem", "count": 1, "at": [[-4, 0]]}]}]})");
+                        endless + R"(}, "props": [{"kind": "doorway", "x": 6, "y": 0, "room": 0}],
+            "interiors": [{"entities": [{"name": "Leaf", "points": 0, "count": 2, "at": [[4, 0], [4, 0]]},
+                                        {"name": "Gem", "count": 1, "at": [[-4, 0]]}]}]})");
         CartGame& game = session.game;
-        session.run(60);
-        game.player.at = {6, 0};
-        session.run(60);
-        game.player.at = {-4, 0};
-        session.run(2);
+        const auto take_from_room = [&](float x) {
+            game.player.at = {6, 0};
+            session.run(60);
+            game.player.at = {x, 0};
+            session.run(2);
+            game.player.at = game.record.props.back().at(); // the way out
+            session.run(60);
+            game.player.at = {0, 0};
+            session.run(60);
+        };
+        take_from_room(4);
         EXPECT_EQ(game.collected, 2U);
-        game.player.at = game.record.props.back().at(); // the way out
-        session.run(60);
+        EXPECT_EQ(game.outcome(), Outcome::Playing);
+        EXPECT_EQ(game.wave, 1U);
+        take_from_room(-4);
+        EXPECT_EQ(game.collected, 3U);
         EXPECT_EQ(game.outcome(), endless == "true" ? Outcome::Playing : Outcome::Won);
         EXPECT_EQ(game.wave, endless == "true" ? 2U : 1U);
-        EXPECT_EQ(game.interior_state.room_removed_lists[0].empty(), endless == "true"); // the gem is back
+        EXPECT_EQ(game.interior_state.room_removed_lists[0].empty(), endless == "true"); // all is back
     }
 }
 
@@ -127,7 +136,7 @@ TEST(CartGoals, AnEndlessRoundLastsUntilThePlayerEndsIt) {
 
 TEST(CartGoals, AnEndlessRoundBringsNoShotsBack) {
     Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"endless": true, "target": 1},
-        "entities": [{"name": "Coin", "count": 1, "at": [[0.2, 0]]}, {"name": "Shot", "count": 0}],
+        "entities": [{"name": "Coin", "count": 1, "at": [[0.2, 0]]}, {"name": "Shot", "role": "foe", "count": 0}],
         "script": "function start() for i = 1, 9 do remove(spawn('Shot', 6, 0)) end end"})");
     session.run(30);
     EXPECT_EQ(session.game.wave, 2U);
@@ -139,6 +148,21 @@ TEST(CartGoals, AnEndlessRoundWaitsForWhatItsScriptBrings) {
         "entities": [{"name": "Turnip", "count": 0}], "script": "function start() spawn('Turnip', 0.2, 0) end"})");
     session.run(90);
     EXPECT_EQ(session.game.wave, 2U);
+}
+
+TEST(CartGoals, AnEndlessRoundIsOverAlsoWhenItsScriptTakesWhatIsLeft) {
+    const std::pair<std::string, uint32_t> cases[] = {
+        {"function start() remove(each('Coin')[1]) end", 1}, // nobody had any
+        {"function update(dt) for _, coin in ipairs(each('Coin')) do if dist(px(), py(), ex(coin), ey(coin)) < 2 then "
+         "remove(coin) add_score(10) end end end", 2},
+    };
+    for (const auto& [script, wave] : cases) {
+        Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"kind": "score", "endless": true},
+            "entities": [{"name": "Coin", "count": 1, "at": [[1.5, 0]]}], "script": ")" +
+                        script + "\"}");
+        session.run(30);
+        EXPECT_EQ(session.game.wave, wave) << script;
+    }
 }
 
 TEST(CartGoals, OneStrokeEndsOneEndlessRound) {
