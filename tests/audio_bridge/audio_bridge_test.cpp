@@ -21,8 +21,8 @@ namespace {
 using namespace std::chrono_literals;
 namespace fs = std::filesystem;
 
-constexpr const char* connected = "[audio] Connected to onion_audioserver_fifo (44100 Hz stereo)\n";
-constexpr const char* unavailable = "[audio] onion_audioserver_fifo unavailable; running silent\n";
+constexpr const char* CONNECTED = "[audio] Connected to onion_audioserver_fifo (44100 Hz stereo)\n";
+constexpr const char* UNAVAILABLE = "[audio] onion_audioserver_fifo unavailable; running silent\n";
 
 // Waits up to 10 s for `size` bytes; an end of the file gives fewer.
 std::string read_bytes(int file, size_t size) {
@@ -113,7 +113,7 @@ TEST_F(AudioBridge, SettlesTheFormatAndCopiesUntilTheInputEnds) {
     send(sound);
     end_input();
 
-    EXPECT_EQ(read_log(), connected);
+    EXPECT_EQ(read_log(), CONNECTED);
     EXPECT_EQ(exit_status(), 0);
     EXPECT_EQ(read_bytes(samples, sound.size()), sound);
     const std::array<uint32_t, 18> expected{0xC0045005, 16, 0, 0, 0, 4, 0xC0045006, 2, 0, 0, 0, 4,
@@ -126,7 +126,7 @@ TEST_F(AudioBridge, EndsWhenTheServerIsMissingOrRefuses) {
     const auto expect_unavailable = [&](const char* why) {
         SCOPED_TRACE(why);
         start([&] { return run_bridge(); });
-        EXPECT_EQ(read_log(), unavailable);
+        EXPECT_EQ(read_log(), UNAVAILABLE);
         EXPECT_EQ(exit_status(), 1);
         end_input();
         close(log);
@@ -154,7 +154,7 @@ TEST_F(AudioBridge, EndsOnASignalWhetherItWaitsForInputOrForTheServer) {
     for (const size_t size : {size_t{0}, size_t{16'000}}) { // the server's pipe holds half of that
         answer_all();
         start([&] { return run_bridge(); });
-        EXPECT_EQ(read_bytes(log, std::string(connected).size()), connected);
+        EXPECT_EQ(read_bytes(log, std::string(CONNECTED).size()), CONNECTED);
         send(std::string(size, 'x'));
         if (size > 0) std::this_thread::sleep_for(20ms);
         kill(process, SIGTERM);
@@ -171,7 +171,7 @@ TEST_F(AudioBridge, EndsWithItsParent) {
         pause();
         return 0;
     });
-    EXPECT_EQ(read_bytes(log, std::string(connected).size()), connected);
+    EXPECT_EQ(read_bytes(log, std::string(CONNECTED).size()), CONNECTED);
     kill(process, SIGKILL);
     // The input is still open: only the signal can end the bridge, and with it the last writer of the log.
     pollfd waiting{log, POLLIN, 0};

@@ -78,11 +78,11 @@ TEST(TileCache, PaintsItselfWithoutAWorker) {
     TileCache cache(WIDTH, HEIGHT, [](RenderContext&) {}, context);
     // Nobody listens any more, as when the thread has died: noticed at the first request.
     cache.worker->requests = make_channel<TileRequest>().first;
-    constexpr size_t visible = 6;
+    constexpr size_t VISIBLE = 6;
     for (const size_t ahead : {0, 1, 2}) {
         cache.prepare_view(context, MIDDLE[0], MIDDLE[1]);
         EXPECT_FALSE(cache.worker);
-        EXPECT_EQ(tiles_kept(cache), visible + ahead);
+        EXPECT_EQ(tiles_kept(cache), VISIBLE + ahead);
     }
 }
 
@@ -114,14 +114,14 @@ TEST(TileCache, DropsTheTilesLeftLongestAgo) {
     RenderContext context = painted_world::camera();
     TileCache cache(3000, 300, [](RenderContext&) {}, context);
     cache.worker.reset();
-    constexpr uint32_t tile_size = 1'220'160;
-    cache.budget = 9 * tile_size;
+    constexpr uint32_t TILE_SIZE = 1'220'160;
+    cache.budget = 9 * TILE_SIZE;
     // A row of ten columns and two rows; the view sees at most two columns and both rows.
     for (int x = 0; x < 2640; x += 82) cache.prepare_view(context, x, 0);
     EXPECT_LE(tiles_kept(cache), 9U);
     EXPECT_FALSE(cache.slots[0].picture);
     EXPECT_FALSE(cache.slots[0].requested);
-    cache.budget = tile_size;
+    cache.budget = TILE_SIZE;
     cache.prepare_view(context, 2640, 0);
     EXPECT_EQ(tiles_kept(cache), tiles_near(cache).size()) << "what is near stays, whatever it takes";
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float nan = std::numeric_limits<float>::quiet_NaN();
+constexpr float NONE = std::numeric_limits<float>::quiet_NaN();
 
 Synth silent_synth() {
     Synth synth;
@@ -32,9 +32,9 @@ TEST(Synth, QueuesTonesThatCanBeHeard) {
         float freq;
     } cases[] = {
         {440, 880, 0.002F, 0.1F, 88, 440}, {440, 440, 1e9F, 0.1F, UINT32_MAX, 440},
-        {0, 100, 0.1F, 0.1F, 4410, 1},     {nan, nan, 0.1F, 0.1F, 4410, 1},
+        {0, 100, 0.1F, 0.1F, 4410, 1},     {NONE, NONE, 0.1F, 0.1F, 4410, 1},
         {440, 440, 0.001F, 0.1F, 0, 0},    {440, 440, 0.1F, 0.0001F, 0, 0},
-        {440, 440, nan, 0.1F, 0, 0},       {440, 440, 0.1F, nan, 0, 0},
+        {440, 440, NONE, 0.1F, 0, 0},      {440, 440, 0.1F, NONE, 0, 0},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(testing::Message() << row.f0 << " Hz, " << row.seconds << " s, volume " << row.volume);
@@ -79,7 +79,7 @@ TEST(Synth, KeepsFiltersAndStringsInTheirRange) {
     };
     EXPECT_EQ(filter(NoiseFilter::LowPass, 25'000, 1), filter(NoiseFilter::LowPass, 19'845, 1));
     EXPECT_EQ(filter(NoiseFilter::HighPass, 5, 0), filter(NoiseFilter::HighPass, 20, 0.1F));
-    EXPECT_EQ(filter(NoiseFilter::BandPass, 900, nan), filter(NoiseFilter::BandPass, 900, 0.1F));
+    EXPECT_EQ(filter(NoiseFilter::BandPass, 900, NONE), filter(NoiseFilter::BandPass, 900, 0.1F));
     const Synth fresh;
     EXPECT_NEAR(fresh.bed_low.filter.a1, -1.915421F, 1e-6F);
     EXPECT_NEAR(fresh.bed_high.filter.b0, 0.8596957F, 1e-6F);
@@ -136,7 +136,7 @@ TEST(SynthRender, LimitsSoftlyThenHard) {
     const struct {
         float amp;
         int16_t sample;
-    } cases[] = {{0.1F, 3143}, {1, 27118}, {100, 31360}, {-100, -31360}, {nan, 0}};
+    } cases[] = {{0.1F, 3143}, {1, 27118}, {100, 31360}, {-100, -31360}, {NONE, 0}};
     for (const auto& row : cases) {
         Synth synth = silent_synth();
         synth.push_note({.amp = row.amp, .samples_left = 9, .wave = ToneWave::Square});
@@ -188,12 +188,12 @@ TEST(SynthRender, SoundsTheSameInPiecesOfAnySize) {
         synth->pluck(300, 0.1F, 0.99F);
         synth->bed_high.level = synth->bed_high.target = 0.05F;
     }
-    constexpr uint32_t frames = 22'050;
-    const std::vector<int16_t> expected = render(whole, frames);
+    constexpr uint32_t FRAMES = 22'050;
+    const std::vector<int16_t> expected = render(whole, FRAMES);
     double difference = 0;
     double loudness = 0;
-    for (uint32_t done = 0, size = 1; done < frames; done += size, size = size % 300 + 7) {
-        size = std::min(size, frames - done);
+    for (uint32_t done = 0, size = 1; done < FRAMES; done += size, size = size % 300 + 7) {
+        size = std::min(size, FRAMES - done);
         const std::vector<int16_t> piece = render(pieces, size);
         for (uint32_t i = 0; i < 2 * size; ++i) {
             difference += std::abs(piece[i] - expected[2 * done + i]);
@@ -201,8 +201,8 @@ TEST(SynthRender, SoundsTheSameInPiecesOfAnySize) {
         }
     }
     EXPECT_EQ(pieces.music.step, 4u); // 22050 frames of 5071 a step
-    EXPECT_GT(loudness / frames, 500);
-    EXPECT_LT(difference / frames, 8); // rounding alone
+    EXPECT_GT(loudness / FRAMES, 500);
+    EXPECT_LT(difference / FRAMES, 8); // rounding alone
 }
 
 // --- Presets ---

@@ -35,24 +35,24 @@ std::string places(const std::vector<ButtonHotspot>& hotspots) {
 } // namespace
 
 TEST(Font, DrawsWhatLiesInsideTheFrame) {
-    constexpr uint32_t red = 0xFF0000FF;
-    const std::vector<std::pair<uint32_t, char>> legend{{0, '.'}, {red, '#'}, {ui::INK, 'o'}};
+    constexpr uint32_t RED = 0xFF0000FF;
+    const std::vector<std::pair<uint32_t, char>> legend{{0, '.'}, {RED, '#'}, {ui::INK, 'o'}};
     Canvas canvas;
-    font::draw_text(canvas, 0, 0, "é–g", red); // a letter without a shape takes its cell
+    font::draw_text(canvas, 0, 0, "é–g", RED); // a letter without a shape takes its cell
     EXPECT_EQ(picture(canvas, 6, 0, 12, 8, legend),
               (Rows{"............", "............", ".......####.", "#####.#...#.", "......#...#.", ".......####.",
                     "..........#.", ".......###.."}));
 
     canvas.fill(0);
-    font::draw_text(canvas, -3, 276, "HH", red);
-    font::draw_text(canvas, 358, -3, "H", red);
-    font::draw_text(canvas, INT32_MAX, INT32_MIN, "[A] far away", red, red, 3);
+    font::draw_text(canvas, -3, 276, "HH", RED);
+    font::draw_text(canvas, 358, -3, "H", RED);
+    font::draw_text(canvas, INT32_MAX, INT32_MIN, "[A] far away", RED, RED, 3);
     EXPECT_EQ(picture(canvas, 0, 276, 8, 4, legend), (Rows{".#.#...#", ".#.#...#", ".#.#...#", "##.#####"}));
     EXPECT_EQ(picture(canvas, 357, 0, 3, 5, legend), (Rows{".##", ".#.", ".#.", ".#.", "..."}));
-    EXPECT_EQ(std::count(canvas.begin(), canvas.end(), red), 9 + 7 + 5);
+    EXPECT_EQ(std::count(canvas.begin(), canvas.end(), RED), 9 + 7 + 5);
 
     canvas.fill(0);
-    font::draw_text(canvas, 1, 1, "-", red, ui::INK, 2); // the outline stays one pixel wide
+    font::draw_text(canvas, 1, 1, "-", RED, ui::INK, 2); // the outline stays one pixel wide
     EXPECT_EQ(picture(canvas, 0, 6, 12, 4, legend),
               (Rows{".oooooooooo.", "o##########o", "o##########o", ".oooooooooo."}));
 }
@@ -104,23 +104,23 @@ TEST(Buttons, ChipsTakeInTheLabelBehindThem) {
 }
 
 TEST(UiDraw, PanelsHaveRoundCornersAndADitheredShadow) {
-    constexpr uint32_t ground = 0x00808080;
-    Canvas canvas(ground);
+    constexpr uint32_t GROUND = 0x00808080;
+    Canvas canvas(GROUND);
     ui::draw_panel(canvas, 4, 4, 10, 8, 3, 2, ui::PANEL);
     const std::vector<std::pair<uint32_t, char>> legend{
-        {ground, '.'}, {ui::INK, '#'}, {ui::PANEL, 'o'}, {0xFF505050, 'x'}, {0xFF707070, '-'}};
+        {GROUND, '.'}, {ui::INK, '#'}, {ui::PANEL, 'o'}, {0xFF505050, 'x'}, {0xFF707070, '-'}};
     EXPECT_EQ(picture(canvas, 4, 4, 12, 10, legend),
               (Rows{"...####.....", ".##oooo##...", ".#oooooo#...", "#oooooooo#-.", "#oooooooo#x.", ".#oooooo#x-x",
                     ".##oooo##-x-", "...####x-x-.", "...-x-x-x-x.", ".....x-x-..."}));
 
-    canvas.fill(ground);
+    canvas.fill(GROUND);
     ui::draw_panel(canvas, 0, 0, 1, 1, 3, 0, ui::PANEL);
     ui::draw_panel(canvas, 300, -5000, 5000, 5000, 3, 2, ui::PANEL); // only its shadow reaches into the frame
     ui::fill_rect(canvas, 10, 10, -3, 5, ui::INK);
     ui::fill_rect(canvas, 358, 278, INT32_MAX, INT32_MAX, ui::INK);
     EXPECT_EQ(std::count(canvas.begin(), canvas.end(), ui::INK), 1 + 4);
     EXPECT_EQ(canvas.at(359, 0), 0xFF707070);
-    EXPECT_EQ(canvas.at(359, 2), ground);
+    EXPECT_EQ(canvas.at(359, 2), GROUND);
 }
 
 TEST(UiDraw, ThemesExchangeTheKnownColoursOnly) {

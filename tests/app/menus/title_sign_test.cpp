@@ -126,22 +126,22 @@ TEST(TitleSign, OnlyWhatIsLeftOfALetterBelongsToIt) {
 }
 
 TEST(TitleSign, FillsPolygons) {
-    constexpr uint32_t fill = 0x00FF00, outline = 0xFF0000;
+    constexpr uint32_t FILL = 0x00FF00, OUTLINE = 0xFF0000;
     SignCanvas flat;
-    fill_polygon(flat, {{5, 9}, {9, 9}, {7, 9}}, fill, outline);
-    EXPECT_EQ(std::ranges::count(flat.pixels, pixel(outline)), 5);
-    EXPECT_EQ(std::ranges::count(flat.pixels, pixel(fill)), 0);
+    fill_polygon(flat, {{5, 9}, {9, 9}, {7, 9}}, FILL, OUTLINE);
+    EXPECT_EQ(std::ranges::count(flat.pixels, pixel(OUTLINE)), 5);
+    EXPECT_EQ(std::ranges::count(flat.pixels, pixel(FILL)), 0);
 
     SignCanvas cut; // its upper and its left half lie outside
-    fill_polygon(cut, {{-4, -4}, {4, -4}, {4, 4}, {-4, 4}}, fill, outline);
-    EXPECT_EQ(std::ranges::count(cut.pixels, pixel(fill)), 16);
-    EXPECT_EQ(std::ranges::count(cut.pixels, pixel(outline)), 9);
+    fill_polygon(cut, {{-4, -4}, {4, -4}, {4, 4}, {-4, 4}}, FILL, OUTLINE);
+    EXPECT_EQ(std::ranges::count(cut.pixels, pixel(FILL)), 16);
+    EXPECT_EQ(std::ranges::count(cut.pixels, pixel(OUTLINE)), 9);
 
     SignCanvas notched; // like an M
-    fill_polygon(notched, {{0, 0}, {10, 10}, {20, 0}, {20, 20}, {0, 20}}, fill, outline);
+    fill_polygon(notched, {{0, 0}, {10, 10}, {20, 0}, {20, 20}, {0, 20}}, FILL, OUTLINE);
     EXPECT_EQ(pixel_at(notched, 10, 5), 0U);
-    EXPECT_EQ(pixel_at(notched, 2, 5), pixel(fill));
-    EXPECT_EQ(pixel_at(notched, 18, 5), pixel(fill));
+    EXPECT_EQ(pixel_at(notched, 2, 5), pixel(FILL));
+    EXPECT_EQ(pixel_at(notched, 18, 5), pixel(FILL));
 }
 
 TEST(TitleSign, BlocksRiseWithTheirWidthUpToALimit) {
