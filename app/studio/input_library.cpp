@@ -119,6 +119,7 @@ StudioExit play_builtin(const CartSummary& game, Synth& synth) {
 
 void download(StudioState& studio, const CartSummary& game, bool remix) {
     if (request_busy(studio)) return;
+    studio.report_target.reset(); // its question gives way
     studio.status = "Downloading..";
     studio.downloading = true;
     studio.server_request.start(server::download_cart(studio.identity, game.id, remix));

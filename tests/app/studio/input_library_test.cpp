@@ -220,7 +220,7 @@ TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
     press(SELECT);
     EXPECT_EQ(studio.library.reported_id, "g1");
 
-    for (const Button away : {Y, START}) { // take the question out of sight
+    for (const Button away : {A, Y, START}) { // take the question out of sight
         EXPECT_TRUE(studio.report_target);
         press(away);
         EXPECT_FALSE(studio.report_target);
