@@ -177,8 +177,10 @@ std::string_view explain_common_error(std::string_view error) {
     }
     if (error.contains("not yet valid")) return "Is the clock right? It is before the server's.";
     if (error.contains("has expired")) return "Is the clock right? It is after the server's.";
-    // The sign-in page of a hotel answers in the place of every server, with the certificate of its own.
-    if (error.contains("subject name")) return "Does this Wi-Fi want a sign-in first?";
+    // The login page of a hotel answers in the place of every server, and the handheld can't show it.
+    if (error.contains("subject name") || error.contains("signed certificate")) {
+        return "Does this Wi-Fi ask for a login? Try another.";
+    }
     return "";
 }
 
