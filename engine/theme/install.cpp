@@ -31,10 +31,8 @@ constexpr std::string_view WAITING = ".old"; // behind a dot and the pack's name
 // empty folder. Where there is more, nothing happens.
 void restore_waiting(const fs::path& target, const fs::path& old) { (void)file::replace(target, old); }
 
-// The card may write in any order: what has to be on it before the next step is flushed. First the table of the clusters
-// that are taken, for "sync" comes to it last.
-void flush_card(const fs::path& theme) {
-    file::flush(theme);
+// The card may write in any order: what has to be on it before the next step is flushed.
+void flush_card() {
     Result<Process> sync = Process::start("sync", {}, Process::Output::Discard);
     if (sync) (void)sync->wait();
 }
@@ -64,14 +62,14 @@ Result<> install_theme_pack(const ThemePackInfo& pack, const fs::path& themes) {
         file::remove_folder(copy);
         return std::unexpected(copied.error());
     }
-    flush_card(copy); // the new pack is whole before it takes the place
+    flush_card(); // the new pack is whole before it takes the place
     if (const Result<> replaced = replace_folder(target, copy, old); !replaced) {
         file::remove_folder(copy); // hidden, it would keep a full card full
         return replaced;
     }
-    flush_card(target); // and is in place before the old one goes
+    flush_card(); // and is in place before the old one goes
     file::remove_folder(old);
-    flush_card(target); // the player may switch off now
+    flush_card(); // the player may switch off now
     return {};
 }
 
@@ -94,6 +92,7 @@ Result<uint64_t> copy_dir_recursive(const fs::path& source, const fs::path& targ
         files += TRY(copy_entry(*entry, target / entry->path().filename()));
     }
     if (error) return fail("{}", error.message());
+    file::flush(target); // the table of the clusters that are taken, to which the system would come last
     return files;
 }
 
