@@ -61,6 +61,13 @@ Result<> write_whole(const fs::path& path, std::string_view bytes, bool flush) {
     return {};
 }
 
+Result<> remove_by(int (*call)(const char*), const fs::path& path) {
+    const Descriptor old{::open(path.c_str(), O_RDONLY | O_CLOEXEC)}; // keeps its clusters until the end
+    if (call(path.c_str()) != 0) return system_error(errno);
+    flush(path.parent_path());
+    return {};
+}
+
 } // namespace
 
 // The cluster of a new folder still holds what was deleted there. If the folder's entry came to the card before the
@@ -123,7 +130,7 @@ Result<> write_atomic(const fs::path& path, std::string_view bytes) {
     Result<> done = write_flushed(temporary, bytes);
     if (done) done = replace(path, temporary);
     if (!done) (void)file::remove(temporary);
-    if (!done && is_new) remove_folder(folder); // on a full card another game's next save may need its room
+    if (!done && is_new) (void)remove_by(::rmdir, folder); // on a full card another game's next save may need its room
     return done;
 }
 
@@ -138,12 +145,7 @@ Result<> replace(const fs::path& path, const fs::path& flushed) {
     return {};
 }
 
-Result<> remove(const fs::path& path) {
-    const Descriptor old{::open(path.c_str(), O_RDONLY | O_CLOEXEC)}; // keeps its clusters until the end
-    if (::unlink(path.c_str()) != 0) return system_error(errno);
-    flush(path.parent_path());
-    return {};
-}
+Result<> remove(const fs::path& path) { return remove_by(::unlink, path); }
 
 void remove_folder(const fs::path& folder) {
     std::deque<Descriptor> open; // keep their clusters until the end
