@@ -91,7 +91,7 @@ void show_sign_in(StudioState& studio) {
     studio.screen = StudioScreen::SignIn;
     studio.form.sign_up = true; // only that form asks for a nickname
     studio.form.email = "mira@mail.example";
-    studio.sharing.nickname = "mira-makes";
+    studio.form.nickname = "mira-makes";
 }
 
 void show_reviews(StudioState& studio) {

@@ -89,6 +89,7 @@ struct ThemePage {
     float clock = 0;
 };
 
+// The game's own menu asks its questions here, too.
 struct PauseState {
     uint32_t row = 0;
     std::string message;
@@ -151,7 +152,7 @@ struct App {
     std::optional<Toast> toast;
 
     // --- Settings; those of the display are in RENDER_SETTINGS, the menu's theme is ui::theme_index ---
-    file::fs::path data; // the folder of settings and saves
+    file::fs::path data;     // the folder of settings and saves
     uint32_t background = 0; // ui::PAPERS
     bool full_screen = true;
     bool settings_changed = false; // since the card was last waited for
