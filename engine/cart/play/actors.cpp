@@ -4,6 +4,7 @@
 #include "engine/base/number.h"
 #include "engine/base/table.h"
 #include "engine/cart/modes/modes.h"
+#include "engine/cart/read/entities.h"
 #include "engine/cart/sky_orchard/steering.h"
 #include "engine/cart/stage/touch.h"
 #include "engine/record/side_view.h"
@@ -322,8 +323,8 @@ StageState hurt(Step& step) {
 
 StageState touch_foe(Step& step, uint32_t index) {
     CartGame& game = step.game;
-    const bool can_be_stomped = step.entity.stompable || step.in_waves(); // which end when all have fallen
-    const bool stomped = game.player.jump_height > 0 && game.player.jump_speed < 0 && can_be_stomped;
+    const bool stomped = game.player.jump_height > 0 && game.player.jump_speed < 0 &&
+                         can_be_jumped_on(game.record, step.entity);
     if (stomped || game.player.dash_timer > 0) {
         const StageState state = defeat_actor(game, index, step.synth);
         if (stomped && state != StageState::Replaced) stomp(step);

@@ -54,25 +54,23 @@ void read_header(CartReader& reader); // title, id, help lines and tags
 void read_arena(CartReader& reader);  // extent, ground, colours and the tactics board; an interior never has a board
 void read_props(CartReader& reader);
 void read_entities(CartReader& reader);
-void read_player(CartReader& reader); // balls give a bat; its skin is the last in the list
+void read_player(CartReader& reader); // its skin is the last in the list
 
-// --- What happens (rules.cpp, goal.cpp, intro.cpp, modes.cpp) ---
+// --- How it is played and shown (rules.cpp, modes.cpp, engine.cpp) ---
 
 void read_rules(CartReader& reader);
-void read_goal(CartReader& reader);
-void read_intro(CartReader& reader);
-void read_modes(CartReader& reader); // with the biome
-
-// --- How it is shown (engine.cpp) ---
-
+void read_modes(CartReader& reader);  // with the biome
 void read_film(CartReader& reader);   // camera motion and loop
 void read_engine(CartReader& reader); // one that can show how the cart is played
 
-// --- The player's attack (goal.cpp) ---
+// --- What there is to do (goal.cpp, modes.cpp, intro.cpp) ---
 
-// Who has to defeat somebody can: foes who have to fall, for the goal, for waves or for points that nothing else gives,
-// give a dash to whoever has no action. In a side view such a player jumps at least.
+// Who has to hit or defeat somebody can: balls give a bat, and foes who have to fall, for the goal, for waves or for points
+// that nothing else gives, a dash to whoever has no action. In a side view such a player jumps at least.
 void arm_player(CartReader& reader);
+void read_goal(CartReader& reader);
+void read_high_score(CartReader& reader); // whether the best score is kept
+void read_intro(CartReader& reader);
 
 // --- Surroundings (auto_scene.cpp, surroundings.cpp) ---
 

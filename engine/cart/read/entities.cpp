@@ -76,7 +76,6 @@ void read_player(CartReader& reader) {
     const JsonValue& value = reader.inherited("player");
     CartPlayer& player = reader.record.player;
     player.action = read_word(json::get(value, "action"), ACTIONS, PlayerAction::none);
-    if (has_role(reader.record.entities, EntityRole::ball)) player.action = PlayerAction::swing;
     const JsonValue& place = reader.open_air("player");
     player.x = lenient_f32(json::get(place, "x"), 0, 1 - arena.half_w, arena.half_w - 1);
     player.y = lenient_f32(json::get(place, "y"), arena.half_h * 0.5F, 1 - arena.half_h, arena.half_h - 1);
@@ -186,9 +185,13 @@ bool has_role(const std::vector<CartEntity>& entities, EntityRole role) {
     return std::ranges::find(entities, role, &CartEntity::role) != entities.end();
 }
 
+bool can_be_jumped_on(const CartRecord& record, const CartEntity& foe) {
+    return foe.stompable || record.wave_mode != WaveMode::none;
+}
+
 bool can_fall(const CartRecord& record, const CartEntity& entity) {
     const bool only_jumps = record.player.action == PlayerAction::jump && !record.tactics;
-    return entity.role == EntityRole::foe && (entity.stompable || !only_jumps);
+    return entity.role == EntityRole::foe && (!only_jumps || can_be_jumped_on(record, entity));
 }
 
 // --- One entity ---

@@ -14,6 +14,8 @@ EntityRole read_role(const JsonValue& entity);
 // Whether an entity can look like this.
 bool is_look(std::string_view word);
 bool has_role(const std::vector<CartEntity>& entities, EntityRole role);
+// Waves end when all foes have fallen, so there everybody can be.
+bool can_be_jumped_on(const CartRecord& record, const CartEntity& foe);
 // Whether it is a foe whom an attack of the player defeats: a jump only those who can be jumped on. In a battle nobody
 // jumps.
 bool can_fall(const CartRecord& record, const CartEntity& entity);

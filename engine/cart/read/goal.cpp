@@ -27,6 +27,13 @@ GoalKind usual_goal(const CartRecord& record) {
     return GoalKind::survive;
 }
 
+// The one that the cart asks for.
+GoalKind wanted_goal(const CartReader& reader) {
+    if (reader.record.tactics) return GoalKind::defeat;
+    const std::string word = keyword(json::get(json::get(reader.json, "goal"), "kind"));
+    return find_word(word, GOALS).value_or(usual_goal(reader.record));
+}
+
 // Here or in one of the rooms.
 bool can_defeat_somebody(const CartRecord& record) {
     const auto falls = [&](const CartEntity& entity) { return can_fall(record, entity); };
@@ -73,7 +80,7 @@ uint32_t read_target(const CartRecord& record, GoalKind kind, const JsonValue& v
     return std::min(read(std::min(outside > 0 ? outside : total, enough)), std::max(total, 1U));
 }
 
-// Who has to defeat somebody can, here and in the rooms.
+// Here and in the rooms.
 void give_dash(CartRecord& record) {
     if (record.player.action == PlayerAction::none) record.player.action = PlayerAction::dash;
     std::ranges::for_each(record.interiors, give_dash);
@@ -81,34 +88,34 @@ void give_dash(CartRecord& record) {
 
 } // namespace
 
+void arm_player(CartReader& reader) {
+    CartRecord& record = reader.record;
+    const GoalKind goal = wanted_goal(reader);
+    const bool has_foes = is_somewhere(record, EntityRole::foe);
+    const bool only_foes_score = goal == GoalKind::score && has_foes && !is_somewhere(record, EntityRole::pickup) &&
+                                 reader.inherited("script").is_null();
+    const bool has_to_fight = (goal == GoalKind::defeat && has_foes) ||
+                              (!record.auto_fire && (only_foes_score || record.wave_mode != WaveMode::none));
+    PlayerAction& action = record.player.action;
+    if (has_role(record.entities, EntityRole::ball)) action = PlayerAction::swing;
+    if (has_to_fight) give_dash(record);
+    if (action == PlayerAction::none && is_side_view(record)) action = PlayerAction::jump; // over spikes
+}
+
 void read_goal(CartReader& reader) {
     CartRecord& record = reader.record;
     const JsonValue& value = json::get(reader.json, "goal");
-    const std::string word = keyword(json::get(value, "kind"));
-    const GoalKind wanted = record.tactics ? GoalKind::defeat : find_word(word, GOALS).value_or(usual_goal(record));
-    record.goal_kind = possible_goal(record, wanted);
+    record.goal_kind = possible_goal(record, wanted_goal(reader));
     record.goal_target = read_target(record, record.goal_kind, json::get(value, "target"));
     record.time_limit = lenient_f32(json::get(value, "time_limit"), 0, 0, 300);
     record.goal_text = clean_text(json::get(value, "text"), 40, "Find a way to win");
 
-    if (word == "script" && !reader.inherited("script").is_null()) {
+    if (keyword(json::get(value, "kind")) == "script" && !reader.inherited("script").is_null()) {
         record.goal_kind = GoalKind::script;
         record.time_limit = 0;
     } else if (record.goal_kind == GoalKind::survive && record.time_limit < 5) {
         record.time_limit = 45;
     }
-}
-
-void arm_player(CartReader& reader) {
-    CartRecord& record = reader.record;
-    const bool only_foes_score = record.goal_kind == GoalKind::score && is_somewhere(record, EntityRole::foe) &&
-                                 !is_somewhere(record, EntityRole::pickup);
-    const bool is_helped = record.auto_fire || is_side_view(record) || !reader.inherited("script").is_null();
-    const bool has_to_fight = record.goal_kind == GoalKind::defeat ||
-                              (!is_helped && (only_foes_score || record.wave_mode != WaveMode::none));
-    PlayerAction& action = record.player.action;
-    if (has_to_fight) give_dash(record);
-    if (action == PlayerAction::none && is_side_view(record)) action = PlayerAction::jump; // over spikes
 }
 
 } // namespace cart

@@ -40,12 +40,13 @@ CartRecord read_cart(const JsonValue& json, const JsonValue& outer, CartPlace pl
 
     read_rules(reader);
     read_nested_carts(reader);
-    read_goal(reader); // it counts what lies in the rooms
-    read_intro(reader);
     read_modes(reader);
     read_film(reader);
     read_engine(reader);
     arm_player(reader);
+    read_goal(reader); // it counts what lies in the rooms, and whom the player can defeat
+    read_high_score(reader);
+    read_intro(reader);
 
     read_terrain(reader); // the scenery leaves its stairs free
     read_world(reader);

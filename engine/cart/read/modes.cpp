@@ -62,11 +62,15 @@ void read_modes(CartReader& reader) {
     read_game(reader);
     record.wave_size = lenient_int<uint32_t>(reader.inherited("wave_size"), 5, 2, 24);
     record.auto_fire = lenient_bool(reader.inherited("auto_fire")).value_or(record.wave_mode == WaveMode::survivor);
-    record.high_score = lenient_bool(reader.inherited("high_score")).value_or(is_score_run(record));
 
     // A battle has its board in place of the island.
     const std::string_view biome = text::trim(json::get(reader.json, "custom_biome").text());
     if (!biome.empty() && !record.tactics) record.custom_biome = text::lower(biome);
+}
+
+void read_high_score(CartReader& reader) {
+    CartRecord& record = reader.record;
+    record.high_score = lenient_bool(reader.inherited("high_score")).value_or(is_score_run(record));
 }
 
 } // namespace cart

@@ -1,4 +1,5 @@
 #include "engine/cart/modes/modes.h"
+#include "engine/cart/read/entities.h"
 #include "tests/cart/session.h"
 
 namespace {
@@ -80,6 +81,7 @@ TEST(CartPlay, InWavesAllFoesCanBeJumpedOn) {
         Session session(text::format(R"({{"auto_scene": false, "wave_mode": "{}", "player": {{"action": "jump"}},
             "entities": [{{"role": "foe", "move": "still", "stompable": false}}]}})", waves));
         session.run(60);
+        EXPECT_EQ(cart::can_fall(session.game.record, session.game.record.entities[0]), waves == "arcade");
         PlayerState& player = session.game.player;
         player.at = std::ranges::find(session.game.actors, true, &Actor::alive)->at;
         player.jump_height = 0.5F;

@@ -50,7 +50,7 @@ TEST(CartGoal, IsOneThatTheStageCanMeet) {
              Case{R"({"goal": {"kind": "script", "time_limit": 60}, "script": "x=1"})", GoalKind::script, 1, 0,
                   none}}) {
         const CartRecord cart =
-            read_blocks(c.json, cart::read_arena, cart::read_entities, cart::read_player, cart::read_goal, cart::arm_player);
+            read_blocks(c.json, cart::read_arena, cart::read_entities, cart::read_player, cart::arm_player, cart::read_goal);
         EXPECT_EQ(cart.goal_kind, c.kind) << c.json;
         EXPECT_EQ(cart.goal_target, c.target) << c.json;
         EXPECT_EQ(cart.time_limit, c.time_limit) << c.json;
@@ -86,7 +86,8 @@ TEST(CartGoal, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
         {R"("entities": [{"role": "foe"}, {}])", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "script": "function update(dt) end")", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "wave_mode": "survivor")", PlayerAction::none},
-        {R"("entities": [{"role": "foe"}], "engine": "core")", PlayerAction::jump},
+        {R"("entities": [{"role": "foe"}], "engine": "core")", PlayerAction::dash},
+        {R"("entities": [{"role": "foe"}, {}], "engine": "core")", PlayerAction::jump},
     };
     for (const auto& [keys, action] : cases) {
         const std::string json = R"({"goal": {"kind": "score"}, )" + std::string(keys) + "}";
@@ -102,7 +103,7 @@ TEST(CartGoal, WavesGiveADashToWhoeverHasNoAttack) {
         {R"({"wave_mode": "survivor", "auto_fire": false})", PlayerAction::dash},
         {R"({"wave_mode": "arcade", "player": {"action": "swing"}})", PlayerAction::swing},
         {R"({"wave_mode": "arcade", "auto_fire": true})", PlayerAction::none},
-        {R"({"wave_mode": "arcade", "script": "function update(dt) end"})", PlayerAction::none},
+        {R"({"wave_mode": "arcade", "script": "function update(dt) end"})", PlayerAction::dash},
         {R"({"wave_mode": "none"})", PlayerAction::none},
     };
     for (const auto& [json, action] : cases) {

@@ -50,7 +50,8 @@ TEST(CartModes, ChooseHowTheCartIsPlayed) {
     };
     for (const Case& c : cases) {
         const CartRecord cart =
-            read_blocks(c.json, [&](auto& reader) { reader.record.goal_kind = c.goal; }, cart::read_modes);
+            read_blocks(c.json, cart::read_modes, [&](auto& reader) { reader.record.goal_kind = c.goal; },
+                        cart::read_high_score);
         EXPECT_EQ(cart.mode, c.mode) << c.json;
         EXPECT_EQ(cart.wave_mode, c.waves) << c.json;
         EXPECT_EQ(cart.auto_fire, c.auto_fire) << c.json;
