@@ -167,20 +167,18 @@ constexpr auto ACTIONS = table_by_kind<PlayerAction::swing, Act>({
     {PlayerAction::swing, swing},
 });
 
-bool is_near(const CartGame& game, const Actor& actor, float reach) {
-    return actor.alive && length(actor.at - game.player.at) < reach;
-}
-
-// Whether A is for a foe that the player could get at, or for a ball on its way. Who follows the player is always there to
-// talk to, and has to wait until nothing is about, nor anything to jump for: a spike, or a coin that hangs in the air.
+// Whether A is for a foe that the player could get at, or for a ball on its way to them. Who follows the player is always
+// there to talk to, and has to wait until nothing is about, nor anything to jump for: a spike, or a coin that hangs in the
+// air.
 bool has_to_act(const CartGame& game, const CartEntity& neighbour) {
     const bool follows = neighbour.move == MoveKind::chase;
     const bool jumps = follows && game.record.player.action == PlayerAction::jump;
     return std::ranges::any_of(game.actors, [&](const Actor& actor) {
         const CartEntity& entity = game.record.entities[actor.entity];
-        if (entity.role == EntityRole::ball) return actor.alive && !actor.flight.struck;
-        if (!is_near(game, actor, follows ? 7 : 3.5F)) return false;
+        const Vec2 place = entity.role == EntityRole::ball ? actor.flight.landing : actor.at;
+        if (!actor.alive || length(place - game.player.at) >= (follows ? 7 : 3.5F)) return false;
         switch (entity.role) {
+        case EntityRole::ball: return !actor.flight.struck;
         case EntityRole::hazard: return jumps;
         case EntityRole::pickup: return jumps && actor.height - game.player.height > TOUCH_HEIGHT;
         case EntityRole::foe:
@@ -196,7 +194,8 @@ const CartEntity* somebody_near(const CartGame& game) {
     const CartEntity* companion = nullptr;
     for (const Actor& actor : game.actors) {
         const CartEntity& entity = game.record.entities[actor.entity];
-        if (entity.role != EntityRole::npc || !is_near(game, actor, EARSHOT) || is_on_roof(game, actor)) continue;
+        const bool in_earshot = actor.alive && length(actor.at - game.player.at) < EARSHOT;
+        if (entity.role != EntityRole::npc || !in_earshot || is_on_roof(game, actor)) continue;
         if (entity.move != MoveKind::chase) return &entity;
         companion = &entity;
     }

@@ -193,6 +193,15 @@ TEST(CartPlay, NobodySpeaksWithAFoeOrABallAtHand) {
     }
 }
 
+TEST(CartPlay, VillagersSpeakWhereNoBallComesDown) {
+    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0},
+        "entities": [{"role": "ball", "at": [[9, 0]]}, {"role": "npc", "at": [[0, 5]]}]})");
+    while (!session.game.actors[0].alive) session.run(1); // it is thrown to where the player stands
+    session.game.player.at = {0, 4};
+    session.run(1, A);
+    EXPECT_TRUE(session.game.say_box);
+}
+
 TEST(CartPlay, VillagersSpeakBesideACompanionAndFoesWhomNobodyCouldFight) {
     Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0, "action": "jump"}, "goal": {"kind": "survive"},
         "props": [{"kind": "house", "y": -2.6}], "entities": [
