@@ -154,7 +154,7 @@ float distance_to_door(const CartGame& game, const CartProp& door) {
 }
 
 const CartProp* door_at_player(const CartGame& game) {
-    const float reach = cart::is_side_view(game.record) ? 0.8F : 1.35F;
+    const float reach = cart::is_side_view(game.record) ? 0.8F : cart::DOOR_REACH;
     const auto door = std::ranges::find_if(game.record.props, [&](const CartProp& prop) {
         return prop.kind == PropKind::doorway && distance_to_door(game, prop) < reach;
     });

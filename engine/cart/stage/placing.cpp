@@ -168,10 +168,20 @@ bool hides(const CartRecord& record, Vec2 at) {
     });
 }
 
+// There it takes the player in, or out, before they touch it.
+bool lies_in_door(const CartGame& game, const Actor& actor) {
+    const float touch = touch_radius(game.record.entities[actor.entity], false);
+    return std::ranges::any_of(game.record.props, [&](const CartProp& prop) {
+        const bool leads_on = game.interior_state.inside_room || prop.room < game.record.interiors.size();
+        return prop.kind == PropKind::doorway && leads_on && length(prop.at() - actor.at) + touch < DOOR_REACH;
+    });
+}
+
 bool is_in_reach(const CartGame& game, const Actor& actor) {
     constexpr float GAP = 0.09F; // a walking player stops some way before what is in the way
     const CartRecord& record = game.record;
     const CartEntity& entity = record.entities[actor.entity];
+    if (lies_in_door(game, actor)) return false;
     if (can_stand(record, actor.at)) return true;
     const bool lies_on_thing = entity.role != EntityRole::foe && is_blocked(record, actor.at, 0);
     const float reach = std::fmax(touch_radius(entity, false), lies_on_thing ? REACH_ONTO_THINGS : 0);
@@ -180,20 +190,12 @@ bool is_in_reach(const CartGame& game, const Actor& actor) {
     }).has_value();
 }
 
-// There it takes the player in before they touch it.
-bool lies_in_door(const CartRecord& record, Vec2 at) {
-    return std::ranges::any_of(record.props, [&](const CartProp& prop) {
-        return prop.kind == PropKind::doorway && prop.room < record.interiors.size() && length(prop.at() - at) < 0.4F;
-    });
-}
-
 // Authors put the treasure into the tent and "Home" into the house, and who plans a town doesn't see where its houses
 // and canals will stand.
 void bring_into_reach(CartGame& game) {
     if (!game.ways || !player_walks(game.record)) return;
     for (Actor& actor : game.actors) {
-        const bool is_lost = !is_in_reach(game, actor) || lies_in_door(game.record, actor.at);
-        if (is_lost && is_sought(game, actor)) wait_beside(game, actor, can_stand);
+        if (is_sought(game, actor) && !is_in_reach(game, actor)) wait_beside(game, actor, can_stand);
     }
 }
 

@@ -11,6 +11,8 @@ inline float touch_radius(const CartEntity& entity, bool big) { return entity.si
 inline constexpr float TOUCH_HEIGHT = 1.65F;
 // What lies on a table, an altar or a box, which keep the player off, is taken from beside them.
 inline constexpr float REACH_ONTO_THINGS = 1.15F;
+// From where on a door takes the player in.
+inline constexpr float DOOR_REACH = 1.35F;
 // How far a swing hits foes.
 inline constexpr float SWING_REACH = 2.1F;
 

@@ -1,4 +1,5 @@
 #include "engine/cart/cart_game.h"
+#include "engine/cart/modes/rooms.h"
 #include "engine/cart/play/play.h"
 #include "engine/cart/read/load.h"
 
@@ -142,10 +143,13 @@ TEST(CartStart, NothingLiesAHairOutOfReach) {
 TEST(CartStart, NoDoorTakesWhoComesForWhatLiesInIt) {
     for (const bool leads_in : {true, false}) {
         const CartGame game = start(text::format(R"({{"auto_scene": false, "player": {{"x": -8, "y": 5}}, "goal": {{"kind": "reach"}},
-            "entities": [{{"role": "goal", "at": [[0, 0.2]]}}], "props": [{{"kind": "doorway"}}]{}}})",
+            "entities": [{{"role": "goal", "at": [[0, 0.5]]}}], "props": [{{"kind": "doorway"}}]{}}})",
                                                  leads_in ? R"(, "interiors": [{}])" : ""));
         EXPECT_EQ(length(game.actors.at(0).at) > 1.35F, leads_in);
     }
+    CartGame game = start(R"({"interiors": [{"props": [{"kind": "doorway"}], "entities": [{"count": 1, "at": [[0, 0.5]]}]}]})");
+    modes::enter_from_outside(game, 0, 1, 1);
+    EXPECT_GT(length(game.actors.at(0).at), 1.35F) << "in a room, where they lead out";
 }
 
 TEST(CartStart, OnlyWhatNobodyGetsHoldOfIsMoved) {
