@@ -139,28 +139,16 @@ Arrival over_edge(Vec2 half, Random& rng) {
     return {at(0.2F), at(-2)};
 }
 
-// Whether a foe fits there and can leave toward the middle. In a corner between rocks it would wait for good: foes run
-// straight at the player.
-bool can_leave(const CartRecord& record, Vec2 place, float radius) {
+// Whether the player gets there, and a foe can leave toward the middle. In a corner between rocks it would wait for good:
+// foes run straight at the player.
+bool can_land(const CartGame& game, Vec2 place, float radius) {
+    const CartRecord& record = game.record;
     const Vec2 step = place * (-0.5F / std::fmax(length(place), 1.0F));
     for (int i = 0; i <= 4; ++i) {
         const Vec2 at = place + step * static_cast<float>(i);
         if (!cart::in_arena(record, at, radius) || cart::is_blocked(record, at, radius)) return false;
     }
-    return true;
-}
-
-// Something may stand where a foe lands: the nearest free place then.
-Vec2 free_landing(const CartRecord& record, Vec2 wanted, float radius) {
-    if (can_leave(record, wanted, radius)) return wanted;
-    for (int ring = 1; ring <= 12; ++ring) {
-        for (int i = 0; i < 8; ++i) {
-            const float angle = math::PI / 4 * static_cast<float>(i);
-            const Vec2 place = wanted + Vec2{std::cos(angle), std::sin(angle)} * (0.5F * static_cast<float>(ring));
-            if (can_leave(record, place, radius)) return place;
-        }
-    }
-    return wanted;
+    return cart::a_way_leads_to(game, place);
 }
 
 Arrival choose_arrival(CartGame& game, float radius) {
@@ -173,7 +161,8 @@ Arrival choose_arrival(CartGame& game, float radius) {
     }
     Arrival chosen = ways.empty() ? over_edge(half, game.rng)
                                   : ways[ways.size() > 1 ? game.rng.below(static_cast<uint32_t>(ways.size())) : 0];
-    chosen.to = free_landing(record, chosen.to, radius);
+    constexpr float FARTHEST = 24;
+    chosen.to = cart::nearest_place(chosen.to, FARTHEST, [&](Vec2 at) { return can_land(game, at, radius); });
     return chosen;
 }
 

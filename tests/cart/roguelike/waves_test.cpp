@@ -77,6 +77,14 @@ TEST_F(Waves, BringFoesUpToALimitAndLandThemWhereTheyCanWalk) {
     EXPECT_EQ(delays, (std::set{0.85F, 0.9F})); // walls and wells, doors
 }
 
+TEST_F(Waves, LandWhereAWayLeadsToThePlayer) {
+    CartGame game = play("arcade", R"("props": [{"kind": "well", "x": 4, "y": -5},
+        {"kind": "box", "x": 0, "y": 0, "w": 30, "d": 0.5, "h": 2, "solid": true}])");
+    step(game, 1);
+    const Actor& foe = *std::ranges::find(game.actors, true, &Actor::alive);
+    EXPECT_GT(foe.target.y * game.player.at.y, 0) << "on the same side of the wall";
+}
+
 TEST_F(Waves, AreWonByButtonsAlone) {
     // By somebody who keeps away from foes and bolts, stays near the middle, and lets A do the rest.
     const auto dodge = [](const CartGame& game) {
