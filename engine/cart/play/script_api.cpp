@@ -232,6 +232,7 @@ Answer say(Host& host, const Args& args) {
 // An effect that the renderer draws in this frame.
 Answer vfx(Host& host, const Args& args) {
     CartGame& game = host.game;
+    if (host.stage.state() == StageState::Replaced) return NOTHING; // like the overlay
     if (game.voxel_cues.size() >= CUE_LIMIT) return fail("too many voxel cues");
     std::array<float, 4> place;
     for (size_t i = 0; i < place.size(); ++i) {

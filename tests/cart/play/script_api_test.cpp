@@ -90,12 +90,14 @@ TEST(CartScript, BringsOthersForThoseWhoAreGone) {
 }
 
 TEST(CartScript, AStageShowsOnlyWhatItsOwnScriptDraws) {
-    CartGame game(cart::load_cart(R"({"script": "function update(dt) win() ui_text(0, 0, 'old', 'FFFFFF') end",
+    CartGame game(cart::load_cart(R"({
+        "script": "function update(dt) win() ui_text(0, 0, 'old', 'FFFFFF') vfx('banner', 0, 0, 0, 0) end",
         "levels": [{"script": "function start() say('On!') ui_text(0, 0, 'new', 'FFFFFF') end"}]})")
                       .value());
     update(game);
     ASSERT_EQ(game.ui_list.size(), 1U);
     EXPECT_EQ(std::get<UiText>(game.ui_list[0]).text, "new");
+    EXPECT_TRUE(game.voxel_cues.empty());
 }
 
 TEST(CartScript, AWonStageKeepsNothingOfTheOldScript) {
