@@ -240,6 +240,8 @@ Result<JsonValue> parse_value(JsonCursor& cursor) {
 } // namespace
 
 std::string_view cut_to_json(std::string_view text) {
+    constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF"; // with which some editors begin a text
+    if (text.starts_with(BYTE_ORDER_MARK)) text.remove_prefix(BYTE_ORDER_MARK.size());
     text = text::trim(text);
     JsonCursor front{text};
     skip_blanks(front); // and comments: a brace in one begins nothing

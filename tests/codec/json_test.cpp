@@ -24,7 +24,7 @@ TEST(Json, ReadsForgivingly) {
         {R"(  {"b": [1, -2.50, true, false, null, "x"], "a": {}, "b": 2}  )",
          R"({"b":[1,-2.5,true,false,null,"x"],"a":{},"b":2})"},
         {R"(Here it is: {"a": [1, 2,],} thanks)", R"({"a":[1,2]})"},
-        {"// {x, y} are steps\n// [A] jumps\n{\"a\": 1} // }", R"({"a":1})"},
+        {"\xEF\xBB\xBF// {x, y} are steps\n// [A] jumps\n{\"a\": 1} // }", R"({"a":1})"},
         {"// note\n[1, // one\r\n 2 // two\n]\n// end", "[1,2]"},
         {"\xC2\xA0 7 \xE2\x80\xA8", "7"},
         {"[007, -.5, 5., 5.e3, 1E-2, 1e-400, -0]", "[7,-0.5,5,5000,0.01,0,0]"},
