@@ -62,6 +62,7 @@ struct PlayerState {
 struct StageRun {
     uint32_t collected = 0;
     uint32_t defeated = 0;
+    uint32_t reused_handles = 0; // of actors, after the script has brought thousands
 
     float clock = 0;     // every update
     float play_time = 0; // while playing

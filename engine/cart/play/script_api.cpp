@@ -64,10 +64,14 @@ Answer time(Host& host, const Args&) { return ScriptValue(host.game.play_time); 
 
 // --- Actors ---
 
+// Or a script that asks for all of thousands in a loop would run for seconds.
+void charge_for_all(const CartGame& game) { script::charge_steps(game.actors.size() / 64); }
+
 Answer each(Host& host, const Args& args) {
     const std::string name = args.count() > 0 ? script::to_display_string(args.at(1)) : std::string();
     const std::optional<uint32_t> entity = cart::find_entity(host.game.record, name);
     if (!entity) return fail("each: no entity named '{}' in this cart", name);
+    charge_for_all(host.game);
     ScriptList handles;
     for (uint32_t i = 0; i < host.game.actors.size(); ++i) {
         const Actor& actor = host.game.actors[i];
@@ -106,24 +110,25 @@ Answer remove(Host& host, const Args& args) {
     return NOTHING;
 }
 
-// As long as fewer than MAX_ACTORS are there. Whom the script removed makes room for another of that name. Who was taken or
-// defeated keeps the handle that the script knows, until thousands have come: then any of them gives it to the next.
+// As long as fewer than MAX_ACTORS are there. Whom the script removed makes room for another of that name. Who was taken
+// or defeated keeps the handle that the script knows, until thousands have come: then handles are given again in turn.
 std::optional<size_t> free_place(CartGame& game, uint32_t entity) {
     constexpr size_t MOST_HANDLES = 4096;
-    const auto is_removed = [](const Actor& actor) { return !actor.alive && std::isinf(actor.respawn_timer); };
-    const auto is_there = [&](const Actor& actor) {
-        return actor.alive || (actor.respawn_timer > 0 && !is_removed(actor)); // or comes back
-    };
-    if (std::ranges::count_if(game.actors, is_there) >= int{MAX_ACTORS}) return std::nullopt;
-    const size_t next = game.actors.size();
-    if (next < MAX_ACTORS) return next;
-    const auto removed = std::ranges::find_if(
-        game.actors, [&](const Actor& actor) { return actor.entity == entity && is_removed(actor); });
-    if (removed != game.actors.end()) return removed - game.actors.begin();
-    if (next < MOST_HANDLES) return next;
-    size_t gone = MAX_ACTORS + num::to_u32(game.rng.unit() * static_cast<float>(next - MAX_ACTORS));
-    while (is_there(game.actors[gone])) gone = gone + 1 < next ? gone + 1 : MAX_ACTORS;
-    return gone;
+    charge_for_all(game);
+    const std::vector<Actor>& actors = game.actors;
+    const auto is_there = [&](const Actor& actor) { return cart::is_there(game, actor); };
+    if (std::ranges::count_if(actors, is_there) >= int{MAX_ACTORS}) return std::nullopt;
+    if (actors.size() < MAX_ACTORS) return actors.size();
+    const auto removed = std::ranges::find_if(actors, [&](const Actor& actor) {
+        return actor.entity == entity && !actor.alive && std::isinf(actor.respawn_timer);
+    });
+    if (removed != actors.end()) return removed - actors.begin();
+    if (actors.size() < MOST_HANDLES) return actors.size();
+    size_t place = 0;
+    do {
+        place = MAX_ACTORS + game.reused_handles++ % (MOST_HANDLES - MAX_ACTORS);
+    } while (is_there(actors[place]));
+    return place;
 }
 
 Answer spawn(Host& host, const Args& args) {

@@ -62,9 +62,7 @@ bool is_nothing_left(const CartGame& game) {
     const bool had_any = reached(game, record.goal_kind) > 0 && has_sought(record.goal_kind, record);
     if (caught_now || !had_any || game.interior_state.inside_room) return false;
     for (const Actor& actor : game.actors) {
-        const CartEntity& entity = record.entities[actor.entity];
-        const bool comes_back = keeps_coming(entity) && std::isfinite(actor.respawn_timer); // or the script removed it
-        if ((actor.alive || comes_back) && counts_for(record.goal_kind, record, entity)) return false;
+        if (is_there(game, actor) && counts_for(record.goal_kind, record, record.entities[actor.entity])) return false;
     }
     for (uint32_t room = 0; room < record.interiors.size(); ++room) {
         if (!is_room_empty(game, room)) return false;

@@ -1,4 +1,5 @@
 // Who stands on a stage when it starts, and who comes later.
+#include "engine/cart/read/entities.h"
 #include "engine/cart/stage/stage.h"
 #include "engine/cart/stage/touch.h"
 #include "engine/record/side_view.h"
@@ -200,6 +201,10 @@ void bring_into_reach(CartGame& game) {
 }
 
 } // namespace
+
+bool is_there(const CartGame& game, const Actor& actor) {
+    return actor.alive || (keeps_coming(game.record.entities[actor.entity]) && std::isfinite(actor.respawn_timer));
+}
 
 bool gets_hold_of(const CartRecord& record, Vec2 from, Vec2 thing) {
     constexpr float TOUCH = 0.8F;

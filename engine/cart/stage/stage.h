@@ -34,6 +34,8 @@ struct StageWatch {
 // --- Who stands where (placing.cpp) ---
 
 Actor make_actor(CartGame& game, uint32_t entity, Vec2 at, float height);
+// Whether it is on the stage, or will be again by itself.
+bool is_there(const CartGame& game, const Actor& actor);
 // Puts an actor down on the ground; it is at home there from now on.
 void settle(const CartGame& game, Actor& actor, Vec2 at);
 // At the start position of the record, at rest.

@@ -73,20 +73,27 @@ TEST(CartScript, MistakesNameTheFunction) {
 }
 
 TEST(CartScript, BringsOthersForThoseWhoAreGone) {
-    CartGame game = with_script("function start() for i = 1, 200 do spawn('Bat', 5, 5) end hud(tostring(spawn('Coin', 5, 5))) end "
-                                "function update(dt) hud(spawn('Coin', 5, 5) .. ' ' .. spawn('Bat', 5, 5)) end");
+    CartGame game = with_script(
+        "function start() for i = 1, 200 do spawn('Bat', 5, 5) end hud(tostring(spawn('Coin', 5, 5))) end "
+        "function update(dt) hud(spawn('Coin', 5, 5) .. ' ' .. spawn('Bat', 5, 5)) end");
+    constexpr float REMOVED = std::numeric_limits<float>::infinity();
+    constexpr float DEFEATED = -1;
+    const auto leave = [&](size_t actor, float respawn_timer) {
+        game.actors[actor].alive = false;
+        game.actors[actor].respawn_timer = respawn_timer;
+    };
     EXPECT_EQ(game.message, "nil");
-    game.actors[7].alive = false; // removed
-    game.actors[7].respawn_timer = std::numeric_limits<float>::infinity();
-    game.actors[8].alive = false; // defeated: the script may still ask for it
-    game.actors[8].respawn_timer = -1;
+    leave(7, REMOVED);
+    leave(8, DEFEATED); // the script may still ask for it
     update(game);
     EXPECT_EQ(game.message, "160 7");
 
     game.actors.resize(4096, game.actors[8]); // hours later
-    game.actors[9].alive = game.actors[10].alive = false;
-    update(game);
-    EXPECT_FALSE(game.message.contains("nil")) << game.message;
+    for (size_t i = 9; i < 13; ++i) leave(i, DEFEATED);
+    for (const std::string_view oldest : {"161 162", "163 164"}) {
+        update(game);
+        EXPECT_EQ(game.message, oldest);
+    }
 }
 
 TEST(CartScript, AStageShowsOnlyWhatItsOwnScriptDraws) {
