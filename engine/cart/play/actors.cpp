@@ -404,7 +404,7 @@ StageState update_actors(CartGame& game, Synth& synth, float dt) {
     for (uint32_t i = 0; i < count; ++i) {
         Step step{game, synth, dt, game.actors[i], game.record.entities[game.actors[i].entity]};
         StageState state = StageState::GoesOn;
-        if (step.entity.role == EntityRole::ball) {
+        if (step.entity.role == EntityRole::ball && is_there(game, step.actor)) {
             state = step_ball(game, i, synth, dt);
         } else if (!step.actor.alive) {
             come_back(step);

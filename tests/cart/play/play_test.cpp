@@ -31,6 +31,13 @@ TEST(CartPlay, HurtsAgainWhereNobodyWalks) {
     }
 }
 
+TEST(CartPlay, NobodyThrowsABallThatTheScriptRemoved) {
+    Session session(R"({"entities": [{"name": "Ball", "role": "ball", "count": 0}],
+        "script": "function start() remove(spawn('Ball', 3, 0)) end"})");
+    session.run(300);
+    EXPECT_EQ(session.game.lives, 3U);
+}
+
 TEST(CartPlay, WhatLiesOnATableIsTakenFromBesideIt) {
     for (const std::string_view thing : {"table", "altar", "box"}) {
         Session session(text::format(R"({{"player": {{"x": 0, "y": 0}}, "goal": {{"kind": "collect", "target": 1}},
