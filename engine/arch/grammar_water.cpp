@@ -132,9 +132,10 @@ bool has_own_bridge(const Site& site, Vec2 at) {
     });
 }
 
-// One that stands in the water, or at its bank.
-bool leads_into_house(const Site& site, const Ford& ford) {
-    const Vec2 half = ford.half_bridge() + Vec2{0.45F, 0.45F};
+// One in the water or at its bank that comes so near to the bridge's middle line.
+bool leads_into_house(const Site& site, const Ford& ford, float aside) {
+    constexpr float LANDING = 0.45F;
+    const Vec2 half = ford.half_bridge() + (ford.water_along_y ? Vec2{LANDING, aside} : Vec2{aside, LANDING});
     return std::ranges::any_of(site.buildings, [&](const PlanBuilding& house) {
         return std::fabs(house.x - ford.at.x) < house.w / 2 + half.x &&
                std::fabs(house.y - ford.at.y) < house.d / 2 + half.y;
@@ -177,7 +178,7 @@ public:
         }
         const uint32_t from = pieces_.at(past_end(-1, 0.4F)), to = pieces_.at(past_end(1, 0.4F));
         return from != 0 && to != 0 && from != to && !has_own_bridge(site_, ford.at) &&
-               !meets_bridge(bridge_over(site_, ford)) && !leads_into_house(site_, ford);
+               !meets_bridge(bridge_over(site_, ford)) && !leads_into_house(site_, ford, 0.45F);
     }
 
     // False when its own rails part as much ground as it joins.
@@ -397,8 +398,9 @@ void build_waterways(Site& site) {
     std::vector<Bed> beds;
     for (const Waterway& water : site.plan.waterways) beds.push_back(bed_of(site.plan, water));
     join_fords(beds);
-    for (Bed& bed : beds) { // the way leads over another one
-        std::erase_if(bed.fords, [&](const Ford& ford) { return leads_into_house(site, ford); });
+    // The way leads over another bridge then. Past a house that covers less than half of it one still gets across.
+    for (Bed& bed : beds) {
+        std::erase_if(bed.fords, [&](const Ford& ford) { return leads_into_house(site, ford, 0); });
     }
     if (!beds.empty()) add_missing_fords(site, beds);
     for (size_t i = 0; i < beds.size(); ++i) {

@@ -91,6 +91,15 @@ TEST(TownWalk, NoBridgeEndsAtAHouseInTheWater) {
                   "paths": [{"points": [[-13, 1], [3, -8]]}]}})"), "") << "at its bank";
 }
 
+TEST(TownWalk, ABridgeStaysWhereAHouseOnlyStandsBesideIt) {
+    const CartRecord cart = cart::load_cart(R"({"arena": {"half_w": 24, "half_h": 16},
+        "world": {"waterways": [{"width": 4}], "paths": [{"points": [[9, -8], [9, 8]]}],
+                  "buildings": [{"purpose": "mine", "x": 11.2, "y": -3, "w": 3.6}]}})").value();
+    const auto bridge = std::ranges::find(cart.props, PropKind::bridge, &CartProp::kind);
+    ASSERT_NE(bridge, cart.props.end());
+    EXPECT_EQ(bridge->x, 9);
+}
+
 TEST(TownWalk, OneGetsOffTheBridgesBetweenARiverAndACanal) {
     for (const int width : {2, 3, 4}) {
         const std::string waters = text::format(
