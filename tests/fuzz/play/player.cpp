@@ -125,7 +125,7 @@ Player::Aim Player::choose_aim(const CartGame& game) {
     bool hidden = false;
     for (const auto& [wanted, role] : {std::pair{to_the_gate && visits_ == 0, EntityRole::goal},
                                        {fights, EntityRole::foe},
-                                       {steals || goal.goal_kind != GoalKind::survive, EntityRole::pickup}}) {
+                                       {steals || (goal.goal_kind != GoalKind::survive && !fights), EntityRole::pickup}}) {
         if (!wanted) continue;
         if (const auto aim = nearest_actor(game, role)) return *aim;
         hidden |= std::ranges::any_of(
