@@ -23,9 +23,11 @@ uint32_t reached(const CartGame& game, GoalKind goal) {
 
 bool goal_met(const CartGame& game, const CartRecord& record) {
     switch (record.goal_kind) {
+    case GoalKind::score:
+        if (record.endless && game.score == UINT32_MAX) return false; // or the next round would end at once, too
+        [[fallthrough]];
     case GoalKind::collect:
-    case GoalKind::defeat:
-    case GoalKind::score: return reached(game, record.goal_kind) >= std::max(record.goal_target, 1U);
+    case GoalKind::defeat: return reached(game, record.goal_kind) >= std::max(record.goal_target, 1U);
     case GoalKind::survive: return record.time_limit > 0 && game.play_time >= record.time_limit;
     case GoalKind::reach:
     case GoalKind::script: break;

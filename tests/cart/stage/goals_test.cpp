@@ -176,12 +176,14 @@ TEST(CartGoals, OneStrokeEndsOneEndlessRound) {
 }
 
 TEST(CartGoals, TheScoreOfAnEndlessGameStopsAtItsHighestNumber) {
-    Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"kind": "collect", "endless": true},
-        "entities": [{"count": 1, "at": [[0.2, 0]]}]})");
-    session.game.score = UINT32_MAX - 4;
-    session.run(20);
-    EXPECT_EQ(session.game.wave, 2U);
-    EXPECT_EQ(session.game.score, UINT32_MAX);
+    for (const std::string_view goal : {"collect", "score"}) {
+        Session session(text::format(R"({{"auto_scene": false, "player": {{"x": 0, "y": 0}},
+            "goal": {{"kind": "{}", "endless": true}}, "entities": [{{"count": 1, "at": [[0.2, 0]]}}]}})", goal));
+        session.game.score = UINT32_MAX - 4;
+        session.run(20);
+        EXPECT_EQ(session.game.wave, 2U) << goal;
+        EXPECT_EQ(session.game.score, UINT32_MAX);
+    }
 }
 
 TEST(CartGoals, AnEndlessRoundEndsWhenNothingIsLeftOfWhatItAsksFor) {
