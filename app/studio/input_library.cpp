@@ -133,6 +133,7 @@ StudioExit play(StudioState& studio, const CartSummary& game, Synth& synth) {
 
 void remix(StudioState& studio, const CartSummary& game, Synth& synth) {
     if (!game.builtin.empty()) {
+        studio.report_target.reset(); // its question gives way
         studio.notice = "Built-in game · play only";
     } else if (ensure_can_create(studio, synth)) {
         download(studio, game, true);

@@ -186,8 +186,10 @@ TEST_F(StudioLibrary, PlaysAndRemixesTheEntry) {
     EXPECT_EQ(exit.kind, StudioExit::Kind::PlayById);
     EXPECT_EQ(exit.id, "orchard");
     studio.platform = PlatformKind::Desktop;
+    studio.report_target = "g1"; // asked about a moment ago
     EXPECT_EQ(call_of(X), "");
     EXPECT_EQ(studio.notice, "Built-in game · play only");
+    EXPECT_FALSE(studio.report_target);
 }
 
 TEST_F(StudioLibrary, ReportsOnTheSecondPress) {
