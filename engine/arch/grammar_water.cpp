@@ -398,9 +398,9 @@ void build_waterways(Site& site) {
     std::vector<Bed> beds;
     for (const Waterway& water : site.plan.waterways) beds.push_back(bed_of(site.plan, water));
     join_fords(beds);
-    // The way leads over another bridge then. Past a house that covers less than half of it one still gets across.
+    // The way leads over another bridge then. A house that leaves a player's width in the middle only stands beside it.
     for (Bed& bed : beds) {
-        std::erase_if(bed.fords, [&](const Ford& ford) { return leads_into_house(site, ford, 0); });
+        std::erase_if(bed.fords, [&](const Ford& ford) { return leads_into_house(site, ford, 0.36F); });
     }
     if (!beds.empty()) add_missing_fords(site, beds);
     for (size_t i = 0; i < beds.size(); ++i) {

@@ -89,6 +89,10 @@ TEST(TownWalk, NoBridgeEndsAtAHouseInTheWater) {
     EXPECT_EQ(find_lost(R"({"arena": {"half_w": 24, "half_h": 16}, "entities": [{"name": "coin", "at": [[5, -8], [5, 11]]}],
         "world": {"buildings": [{"x": -12, "y": -5, "purpose": "inn"}], "waterways": [{"width": 3}],
                   "paths": [{"points": [[-13, 1], [3, -8]]}]}})"), "") << "at its bank";
+    EXPECT_EQ(find_lost(R"({"arena": {"half_w": 24, "half_h": 16}, "entities": [{"name": "coin", "at": [[0, -9], [0, 9]]}],
+        "world": {"buildings": [{"x": 9.1, "y": 3, "w": 2.2, "purpose": "mine"}],
+                  "waterways": [{"points": [[-24, 0], [24, 0]], "width": 3}],
+                  "paths": [{"points": [[8, -9], [8, 9]]}]}})"), "") << "across half of it";
 }
 
 TEST(TownWalk, ABridgeStaysWhereAHouseOnlyStandsBesideIt) {
