@@ -52,6 +52,8 @@ struct CartArena {
     bool is_large() const { return half_w > 13 || half_h > 8.5F; }
     // Room for about twice as many things.
     bool is_vast() const { return half_w * half_h > 442; }
+    // How many entities the cart may put there, and its rules may bring.
+    uint32_t entity_limit() const { return is_vast() ? 96 : 48; }
 };
 
 struct GridCell {

@@ -116,8 +116,7 @@ std::optional<size_t> free_place(CartGame& game, uint32_t entity) {
     constexpr size_t MOST_HANDLES = 4096;
     charge_for_all(game);
     const std::vector<Actor>& actors = game.actors;
-    const auto is_there = [&](const Actor& actor) { return cart::is_there(game, actor); };
-    if (std::ranges::count_if(actors, is_there) >= int{MAX_ACTORS}) return std::nullopt;
+    if (cart::count_there(game) >= MAX_ACTORS) return std::nullopt;
     if (actors.size() < MAX_ACTORS) return actors.size();
     const auto removed = std::ranges::find_if(actors, [&](const Actor& actor) {
         return actor.entity == entity && !actor.alive && std::isinf(actor.respawn_timer);
@@ -127,7 +126,7 @@ std::optional<size_t> free_place(CartGame& game, uint32_t entity) {
     size_t place = 0;
     do {
         place = MAX_ACTORS + game.reused_handles++ % (MOST_HANDLES - MAX_ACTORS);
-    } while (is_there(actors[place]));
+    } while (cart::is_there(game, actors[place]));
     return place;
 }
 

@@ -321,7 +321,7 @@ void read_entities(CartReader& reader) {
         record.entities.push_back(read_entity(reader, value));
     }
     if (record.tactics) complete_sides(record.entities);
-    keep_within_budget(record.entities, record.arena.is_vast() ? 96 : 48);
+    keep_within_budget(record.entities, record.arena.entity_limit());
 }
 
 } // namespace cart

@@ -174,7 +174,7 @@ Actor* free_slot(CartGame& game) {
         return !actor.alive && game.record.entities[actor.entity].role == EntityRole::foe;
     });
     if (fallen != game.actors.end()) return &*fallen;
-    return game.actors.size() < ACTOR_LIMIT ? &game.actors.emplace_back() : nullptr;
+    return cart::count_there(game) < ACTOR_LIMIT ? &game.actors.emplace_back() : nullptr;
 }
 
 Actor make_foe(CartGame& game, const Newcomer& who, const Arrival& way) {

@@ -206,6 +206,11 @@ bool is_there(const CartGame& game, const Actor& actor) {
     return actor.alive || (keeps_coming(game.record.entities[actor.entity]) && std::isfinite(actor.respawn_timer));
 }
 
+size_t count_there(const CartGame& game) {
+    return static_cast<size_t>(
+        std::ranges::count_if(game.actors, [&](const Actor& actor) { return is_there(game, actor); }));
+}
+
 bool gets_hold_of(const CartRecord& record, Vec2 from, Vec2 thing) {
     constexpr float TOUCH = 0.8F;
     constexpr float STEP = 0.2F;
@@ -260,12 +265,11 @@ Vec2 random_free_spot(CartGame& game, float minimum_distance) {
 
 // Who fell in a wave may have burned, or been a boss: another one takes the place.
 void spawn_one(CartGame& game, uint32_t entity) {
-    constexpr size_t SPAWN_LIMIT = 48; // actors in the stage
     const auto dead = std::ranges::find_if(game.actors,
                                            [&](const Actor& actor) { return actor.entity == entity && !actor.alive; });
     const auto index = static_cast<uint32_t>(dead - game.actors.begin());
     const bool is_new = index == game.actors.size();
-    if (is_new && index >= SPAWN_LIMIT) return;
+    if (is_new && count_there(game) >= game.record.arena.entity_limit()) return;
     const auto [x, y] = random_free_spot(game, 4);
     if (is_new) game.actors.emplace_back();
     if (is_new || game.record.wave_mode != WaveMode::none) game.actors[index] = make_actor(game, entity, {x, y}, 0);

@@ -36,6 +36,7 @@ struct StageWatch {
 Actor make_actor(CartGame& game, uint32_t entity, Vec2 at, float height);
 // Whether it is on the stage, or will be again by itself.
 bool is_there(const CartGame& game, const Actor& actor);
+size_t count_there(const CartGame& game);
 // Puts an actor down on the ground; it is at home there from now on.
 void settle(const CartGame& game, Actor& actor, Vec2 at);
 // At the start position of the record, at rest.

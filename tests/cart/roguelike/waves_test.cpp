@@ -77,6 +77,15 @@ TEST_F(Waves, BringFoesUpToALimitAndLandThemWhereTheyCanWalk) {
     EXPECT_EQ(delays, (std::set{0.85F, 0.9F})); // walls and wells, doors
 }
 
+TEST_F(Waves, BringNoFewerFoesAfterDozensOfThingsWereTaken) {
+    CartGame game(cart::load_cart(R"({"wave_mode": "arcade", "wave_size": 12, "auto_scene": false,
+        "entities": [{"name": "Wolf", "role": "foe", "count": 1}, {"name": "Coin", "count": 0}],
+        "script": "function start() for i = 1, 50 do remove(spawn('Coin', 0, 0)) end end"})")
+                      .value());
+    step(game, 20);
+    EXPECT_EQ(modes::count_foes(game), 9U);
+}
+
 TEST_F(Waves, LandWhereAWayLeadsToThePlayer) {
     CartGame game = play("arcade", R"("props": [{"kind": "well", "x": 4, "y": -5},
         {"kind": "box", "x": 0, "y": 0, "w": 30, "d": 0.5, "h": 2, "solid": true}])");

@@ -143,6 +143,22 @@ TEST(CartGoals, AnEndlessRoundBringsNoShotsBack) {
     EXPECT_EQ(std::ranges::count(session.game.actors, true, &Actor::alive), 1);
 }
 
+TEST(CartGoals, AnEndlessRoundHasOneFoeMoreWhateverHasBeenThere) {
+    const std::string cases[] = {
+        R"({"name": "Shot", "count": 0}], "script": "function start() for i = 1, 60 do remove(spawn('Shot', 6, 0)) end end")",
+        R"({"name": "Gem", "count": 24}, {"name": "Pear", "count": 24}], "arena": {"half_w": 26, "half_h": 18})",
+    };
+    for (const std::string& others : cases) {
+        Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"endless": true, "target": 1},
+            "entities": [{"name": "Coin", "count": 1, "at": [[0.2, 0]]}, {"name": "Boar", "role": "foe", "count": 2}, )" +
+                        others + "}");
+        session.run(30);
+        EXPECT_EQ(session.game.wave, 2U);
+        const auto is_foe = [](const Actor& actor) { return actor.alive && actor.entity == 1; };
+        EXPECT_EQ(std::ranges::count_if(session.game.actors, is_foe), 3) << others;
+    }
+}
+
 TEST(CartGoals, AnEndlessRoundWaitsForWhatItsScriptBrings) {
     Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"endless": true},
         "entities": [{"name": "Turnip", "count": 0}], "script": "function start() spawn('Turnip', 0.2, 0) end"})");
