@@ -52,7 +52,7 @@ bool tells_save_error(const PauseState& pause) { return pause.message.starts_wit
 // Both give false while the player hasn't answered.
 bool restart(App& app) {
     Game& game = current_game(app);
-    const bool gives_up = game.is_autosaved() || game.has_unsaved_run();
+    const bool gives_up = game.restarts_save() || game.has_unsaved_run();
     if (!is_confirmed(app.pause, PauseAction::Restart, gives_up ? GIVE_UP : "")) return false;
     (void)save_game(game, app.data); // a cart remembers on, also when the handheld is switched off now
     launch(app, false);

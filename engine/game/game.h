@@ -134,8 +134,8 @@ public:
     virtual PauseReply pause_action(std::string_view id, PauseInput input, RenderContext& context, Synth& synth) = 0;
 
     virtual bool has_save_game() const { return false; }
-    // Whether it is saved while it is played: after a restart that would soon replace the save.
-    virtual bool is_autosaved() const { return false; }
+    // Whether a restart begins its save anew, too. What a cart remembers stays.
+    virtual bool restarts_save() const { return false; }
     virtual bool has_state_slots() const { return false; }
     virtual uint32_t save_schema() const { return 1; }
     virtual std::string save_label() const = 0;

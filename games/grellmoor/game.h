@@ -48,7 +48,7 @@ public:
     PauseReply pause_action(std::string_view id, PauseInput input, RenderContext& context, Synth& synth) override;
 
     bool has_save_game() const override { return true; }
-    bool is_autosaved() const override { return true; }
+    bool restarts_save() const override { return true; }
     uint32_t save_schema() const override { return SAVE_SCHEMA; }
     std::string save_label() const override;
     std::string slot_label() const override { return title(); }

@@ -65,7 +65,7 @@ struct FakeGame : Game {
     std::string save_label() const override { return ""; }
     std::string slot_label() const override { return ""; }
     bool has_save_game() const override { return saves; }
-    bool is_autosaved() const override { return id_ == "grellmoor"; }
+    bool restarts_save() const override { return id_ == "grellmoor"; }
     bool has_state_slots() const override { return saves; }
     bool has_unsaved_run() const override { return long_run; }
 
