@@ -14,10 +14,11 @@ constexpr Words<GoalKind> GOALS[] = {
     {GoalKind::score, "score points"},      {GoalKind::defeat, "kill clear defeat"},
 };
 
-// Here or in one of the rooms.
-bool is_somewhere(const CartRecord& record, EntityRole role) {
-    const auto is_in = [&](const CartRecord& place) { return has_role(place.entities, role); };
-    return is_in(record) || std::ranges::any_of(record.interiors, is_in);
+// Here or in one of the rooms, worth at least so many points.
+bool is_somewhere(const CartRecord& record, EntityRole role, uint32_t points = 0) {
+    const auto is_one = [&](const CartEntity& entity) { return entity.role == role && entity.points >= points; };
+    const auto has_one = [&](const CartRecord& room) { return is_somewhere(room, role, points); };
+    return std::ranges::any_of(record.entities, is_one) || std::ranges::any_of(record.interiors, has_one);
 }
 
 GoalKind usual_goal(const CartRecord& record) {
@@ -92,7 +93,7 @@ void arm_player(CartReader& reader) {
     CartRecord& record = reader.record;
     const GoalKind goal = wanted_goal(reader);
     const bool has_foes = is_somewhere(record, EntityRole::foe);
-    const bool only_foes_score = goal == GoalKind::score && has_foes && !is_somewhere(record, EntityRole::pickup) &&
+    const bool only_foes_score = goal == GoalKind::score && has_foes && !is_somewhere(record, EntityRole::pickup, 1) &&
                                  reader.inherited("script").is_null();
     const bool has_to_fight = (goal == GoalKind::defeat && has_foes) ||
                               (!record.auto_fire && (only_foes_score || record.wave_mode != WaveMode::none));

@@ -83,6 +83,7 @@ TEST(CartGoal, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
     const std::pair<const char*, PlayerAction> cases[] = {
         {R"("entities": [{"role": "foe"}])", PlayerAction::dash},
         {R"("interiors": [{"entities": [{"role": "foe"}]}])", PlayerAction::dash},
+        {R"("entities": [{"role": "foe"}, {"name": "Key", "points": 0}])", PlayerAction::dash},
         {R"("entities": [{"role": "foe"}, {}])", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "script": "function update(dt) end")", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "wave_mode": "survivor")", PlayerAction::none},
