@@ -72,13 +72,8 @@ Result<UiBox> read_box(CartGame& game, const Args& args) {
     return UiBox{x, y, w, h};
 }
 
-// What a script still draws after its stage isn't meant for the next one.
-void show(Host& host, UiEntry entry) {
-    if (host.stage.state() != StageState::Replaced) host.game.ui_list.push_back(std::move(entry));
-}
-
-void add_rect(Host& host, const UiBox& box, uint32_t colour) {
-    show(host, UiRect{box.x, box.y, box.w, box.h, colour});
+void add_rect(CartGame& game, const UiBox& box, uint32_t colour) {
+    game.ui_list.push_back(UiRect{box.x, box.y, box.w, box.h, colour});
 }
 
 Answer within_budget(const CartGame& game) {
@@ -90,7 +85,7 @@ Answer within_budget(const CartGame& game) {
 
 Answer ui_rect(Host& host, const Args& args) {
     const UiBox box = TRY(read_box(host.game, args));
-    add_rect(host, box, TRY(args.colour(5)));
+    add_rect(host.game, box, TRY(args.colour(5)));
     return within_budget(host.game);
 }
 
@@ -101,18 +96,18 @@ Answer ui_text(Host& host, const Args& args) {
     std::string words = args.text(3, 80);
     host.game.ui_budget += 20 * static_cast<uint32_t>(words.size());
     const uint32_t colour = TRY(args.colour(4));
-    show(host, UiText{std::move(words), x, y, colour});
+    host.game.ui_list.push_back(UiText{std::move(words), x, y, colour});
     return within_budget(host.game);
 }
 
 Answer ui_bar(Host& host, const Args& args) {
     UiBox box = TRY(read_box(host.game, args));
     host.game.ui_budget += static_cast<uint32_t>(box.w * box.h);
-    add_rect(host, box, TRY(args.colour(7)));
+    add_rect(host.game, box, TRY(args.colour(7)));
     const double fraction = num::clamp(TRY(args.number(5)), 0.0, 1.0);
     const uint32_t fill = TRY(args.colour(6));
     box.w = num::to_i32(fraction * box.w);
-    add_rect(host, box, fill);
+    add_rect(host.game, box, fill);
     return within_budget(host.game);
 }
 
@@ -120,8 +115,8 @@ Answer ui_panel(Host& host, const Args& args) {
     const UiBox box = TRY(read_box(host.game, args));
     const uint32_t fill = TRY(args.colour(5));
     const uint32_t border = args.count() >= 6 ? TRY(args.colour(6)) : PANEL_BORDER;
-    add_rect(host, box, border);
-    if (box.w > 2 && box.h > 2) add_rect(host, {box.x + 1, box.y + 1, box.w - 2, box.h - 2}, fill);
+    add_rect(host.game, box, border);
+    if (box.w > 2 && box.h > 2) add_rect(host.game, {box.x + 1, box.y + 1, box.w - 2, box.h - 2}, fill);
     return within_budget(host.game);
 }
 

@@ -167,7 +167,7 @@ Answer win(Host& host, const Args& args) {
     if (game.phase != CartPhase::Play) return NOTHING;
     if (args.count() > 0) game.message = args.text(1, MESSAGE_CHARS);
     if (host.synth != nullptr) {
-        std::ignore = cart::advance_stage(game, *host.synth); // run_script_update looks at the end of the call
+        host.won = true;
     } else {
         cart::end_game(game, CartPhase::Won);
     }
@@ -236,7 +236,6 @@ Answer say(Host& host, const Args& args) {
 // An effect that the renderer draws in this frame.
 Answer vfx(Host& host, const Args& args) {
     CartGame& game = host.game;
-    if (host.stage.state() == StageState::Replaced) return NOTHING; // like the overlay
     if (game.voxel_cues.size() >= CUE_LIMIT) return fail("too many voxel cues");
     std::array<float, 4> place;
     for (size_t i = 0; i < place.size(); ++i) {

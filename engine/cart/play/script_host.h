@@ -2,7 +2,6 @@
 #pragma once
 
 #include "engine/cart/cart_game.h"
-#include "engine/cart/stage/stage.h"
 #include "engine/script/interpreter.h"
 
 #include <span>
@@ -12,7 +11,7 @@ struct CartScriptHost final : ScriptHost {
     CartGame& game;
     const Buttons* buttons = nullptr;
     Synth* synth = nullptr;
-    const cart::StageWatch stage{game};
+    bool won = false; // the stage ends after the call: what else that does isn't meant for the next one
 
     explicit CartScriptHost(CartGame& game, const Buttons* buttons = nullptr, Synth* synth = nullptr)
         : game(game), buttons(buttons), synth(synth) {}

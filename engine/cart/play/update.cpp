@@ -285,19 +285,18 @@ StageState run_script_update(CartGame& game, const Buttons& buttons, Synth& synt
     game.tone_count = 0;
     game.grid_searches = 0;
 
+    const StageWatch stage{game};
     std::unique_ptr<ScriptProgram> program = std::move(game.script);
     program->step_limit = SCRIPT_STEPS;
     CartScriptHost host(game, &buttons, &synth);
     const std::array<ScriptValue, 1> arguments = {ScriptValue(static_cast<double>(dt))};
     const Result<ScriptValue> done = script::call_function(*program, "update", arguments, host);
-    // A stage that the call started has a script of its own, or none.
-    if (host.stage.state() == StageState::Replaced) return StageState::Replaced;
     if (done) {
         game.script = std::move(program);
     } else {
         game.set_script_error(done.error());
     }
-    return host.stage.state();
+    return host.won ? advance_stage(game, synth) : stage.state();
 }
 
 } // namespace cart

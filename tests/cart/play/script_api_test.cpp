@@ -96,12 +96,15 @@ TEST(CartScript, BringsOthersForThoseWhoAreGone) {
     }
 }
 
-TEST(CartScript, AStageShowsOnlyWhatItsOwnScriptDraws) {
-    CartGame game(cart::load_cart(R"({
-        "script": "function update(dt) win() ui_text(0, 0, 'old', 'FFFFFF') vfx('banner', 0, 0, 0, 0) end",
-        "levels": [{"script": "function start() say('On!') ui_text(0, 0, 'new', 'FFFFFF') end"}]})")
+TEST(CartScript, AStageIsNoConcernOfTheScriptThatWonTheOneBefore) {
+    CartGame game(cart::load_cart(R"({"entities": [{"name": "Boss", "role": "foe"}], "script": "function update(dt) win()
+        remove(0) hud('It fell') ui_text(0, 0, 'old', 'FFFFFF') vfx('banner', 0, 0, 0, 0) win() end",
+        "levels": [{"entities": [{"name": "Gem", "count": 1}],
+                    "script": "function start() say('On!') ui_text(0, 0, 'new', 'FFFFFF') end"}, {}]})")
                       .value());
     update(game);
+    EXPECT_EQ(game.message, "Stage 2/3 · Collect 1 Gem");
+    EXPECT_TRUE(game.actors[0].alive);
     ASSERT_EQ(game.ui_list.size(), 1U);
     EXPECT_EQ(std::get<UiText>(game.ui_list[0]).text, "new");
     EXPECT_TRUE(game.voxel_cues.empty());
