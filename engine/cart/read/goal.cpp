@@ -82,14 +82,18 @@ uint32_t read_target(const CartRecord& record, GoalKind kind, const JsonValue& v
 }
 
 // Here and in the rooms.
-void give_dash(CartRecord& record) {
-    if (record.player.action == PlayerAction::none) record.player.action = PlayerAction::dash;
-    std::ranges::for_each(record.interiors, give_dash);
+void arm(CartRecord& record, bool has_to_fight) {
+    PlayerAction& action = record.player.action;
+    if (has_role(record.entities, EntityRole::ball)) action = PlayerAction::swing;
+    if (action == PlayerAction::none && has_to_fight) action = PlayerAction::dash;
+    if (action == PlayerAction::none && is_side_view(record)) action = PlayerAction::jump; // over spikes
+    for (CartRecord& room : record.interiors) arm(room, has_to_fight);
 }
 
 } // namespace
 
 void arm_player(CartReader& reader) {
+    if (reader.place == CartPlace::Interior) return; // the cart around it says what is to be done
     CartRecord& record = reader.record;
     const GoalKind goal = wanted_goal(reader);
     const bool has_foes = is_somewhere(record, EntityRole::foe);
@@ -97,10 +101,7 @@ void arm_player(CartReader& reader) {
                                  reader.inherited("script").is_null();
     const bool has_to_fight = (goal == GoalKind::defeat && has_foes) ||
                               (!record.auto_fire && (only_foes_score || record.wave_mode != WaveMode::none));
-    PlayerAction& action = record.player.action;
-    if (has_role(record.entities, EntityRole::ball)) action = PlayerAction::swing;
-    if (has_to_fight) give_dash(record);
-    if (action == PlayerAction::none && is_side_view(record)) action = PlayerAction::jump; // over spikes
+    arm(record, has_to_fight);
 }
 
 void read_goal(CartReader& reader) {

@@ -87,7 +87,7 @@ TEST(CartGoal, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
         {R"("entities": [{"role": "foe"}, {}])", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "script": "function update(dt) end")", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "wave_mode": "survivor")", PlayerAction::none},
-        {R"("entities": [{"role": "foe"}], "engine": "core")", PlayerAction::dash},
+        {R"("interiors": [{"entities": [{"role": "foe"}]}], "engine": "core")", PlayerAction::dash},
         {R"("entities": [{"role": "foe"}, {}], "engine": "core")", PlayerAction::jump},
     };
     for (const auto& [keys, action] : cases) {
