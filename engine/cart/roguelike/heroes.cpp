@@ -239,6 +239,7 @@ void apply_hero(CartGame& game) {
     player.palette = palette_of(hero);
     player.outfit = outfit_of(hero);
     player.lives = game.lives = hero.max_hearts;
+    player.action = PlayerAction::shoot; // which uses the hero's ability
 }
 
 StageState hero_attack(CartGame& game, Synth& synth, float angle) {

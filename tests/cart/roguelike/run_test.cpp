@@ -152,6 +152,20 @@ TEST_F(RogueProgress, BeginsAndEndsWithTheStagesThatHaveARun) {
     EXPECT_EQ(game.survivor_run.buff, Buff::None);
 }
 
+TEST_F(RogueProgress, AIsForTheHerosAbilityWhateverTheCartSays) {
+    for (const std::string_view action : {"none", "swing"}) {
+        CartGame game = play("survivor", text::format(R"("player": {{"x": 0, "y": 0, "action": "{}"}})", action));
+        const auto boss = static_cast<uint32_t>(game.actors.size());
+        game.actors.push_back(cart::make_actor(game, 0, {1.5F, 0}, 0));
+        game.actors[boss].hit_points = 820;
+        RenderContext context{12, 1.05F, -0.32F};
+        game.rebake = false;
+        game.update(context, {{.a = true}, {}}, synth, 1 / 30.0F);
+        EXPECT_FALSE(roguelike::is_ability_ready(game.survivor_run)) << action;
+        EXPECT_TRUE(game.actors[boss].alive) << action;
+    }
+}
+
 TEST_F(RogueProgress, ARunAfterOtherStagesIsItsFirstAct) {
     CartGame game = play("arcade", R"("levels": [{"wave_mode": "survivor", "entities": [{"role": "foe", "hp": 3}]}])");
     game.wave = 4;

@@ -95,7 +95,7 @@ TEST_F(Waves, LandWhereAWayLeadsToThePlayer) {
 }
 
 TEST_F(Waves, AreWonByButtonsAlone) {
-    // By somebody who keeps away from foes and bolts, stays near the middle, and lets A do the rest.
+    // By somebody who keeps away from foes and bolts, stays near the middle, and chooses with A.
     const auto dodge = [](const CartGame& game) {
         const Vec2 here = game.player.at;
         Vec2 way = here * -0.2F;
@@ -119,8 +119,8 @@ TEST_F(Waves, AreWonByButtonsAlone) {
         RenderContext context(12, 1.05F, -0.32F);
         Buttons buttons;
         for (int i = 0; i < 100000 && game.outcome() != Outcome::Won; ++i) {
-            HeldButtons held = game.phase == CartPhase::Play ? dodge(game) : HeldButtons{};
-            held.a = i % 15 == 0; // also begins anew when all is lost
+            const HeldButtons choose{.a = i % 15 == 0}; // also begins anew when all is lost
+            const HeldButtons held = game.phase == CartPhase::Play ? dodge(game) : choose;
             buttons = {held, buttons.held};
             game.rebake = false;
             game.update(context, buttons, synth, 1 / 30.0F);
