@@ -3,6 +3,7 @@
 #include "engine/base/number.h"
 #include "engine/base/table.h"
 #include "engine/cart/modes/modes.h"
+#include "engine/cart/read/entities.h"
 #include "engine/cart/roguelike/roguelike.h"
 #include "engine/cart/roguelike/tables.h"
 #include "engine/cart/roguelike/waves.h"

@@ -194,6 +194,18 @@ bool can_fall(const CartRecord& record, const CartEntity& entity) {
     return entity.role == EntityRole::foe && (!only_jumps || can_be_jumped_on(record, entity));
 }
 
+bool gives_points(const CartRecord& record, const CartEntity& entity) {
+    return entity.role == EntityRole::pickup || entity.role == EntityRole::ball ||
+           (record.player.action != PlayerAction::none && can_fall(record, entity));
+}
+
+bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity) {
+    if (entity.is_gift || !gives_points(place, entity)) return false;
+    const bool is_foe = entity.role == EntityRole::foe;
+    return (goal == GoalKind::score && entity.points > 0) || (goal == GoalKind::defeat && is_foe) ||
+           (goal == GoalKind::collect && !is_foe);
+}
+
 // --- One entity ---
 
 namespace {

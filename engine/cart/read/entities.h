@@ -19,6 +19,10 @@ bool can_be_jumped_on(const CartRecord& record, const CartEntity& foe);
 // Whether it is a foe whom an attack of the player defeats: a jump only those who can be jumped on. In a battle nobody
 // jumps.
 bool can_fall(const CartRecord& record, const CartEntity& entity);
+// Whether the player can take, hit or defeat it.
+bool gives_points(const CartRecord& record, const CartEntity& entity);
+// Whether that brings the player nearer to the goal of the stage.
+bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity);
 inline bool keeps_coming(const CartEntity& entity) { return entity.respawn || entity.role == EntityRole::ball; }
 
 } // namespace cart

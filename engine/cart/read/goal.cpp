@@ -36,21 +36,19 @@ GoalKind wanted_goal(const CartReader& reader) {
 }
 
 // Here or in one of the rooms.
-bool can_defeat_somebody(const CartRecord& record) {
-    const auto falls = [&](const CartEntity& entity) { return can_fall(record, entity); };
-    return std::ranges::any_of(record.entities, falls) || std::ranges::any_of(record.interiors, can_defeat_somebody);
+bool has_target(const CartRecord& record, GoalKind kind) {
+    const auto counts = [&](const CartEntity& entity) { return counts_for(kind, record, entity); };
+    const auto has_one = [&](const CartRecord& room) { return has_target(room, kind); };
+    return std::ranges::any_of(record.entities, counts) || std::ranges::any_of(record.interiors, has_one);
 }
 
 // The goal asked for, or one that those who are there can meet.
 GoalKind possible_goal(const CartRecord& record, GoalKind kind) {
-    const bool has_pickup = is_somewhere(record, EntityRole::pickup);
     if (kind == GoalKind::reach && !is_somewhere(record, EntityRole::goal)) {
-        return has_pickup ? GoalKind::collect : GoalKind::survive;
+        return is_somewhere(record, EntityRole::pickup) ? GoalKind::collect : GoalKind::survive;
     }
-    const bool can_collect = has_pickup || is_somewhere(record, EntityRole::ball);
-    if (kind == GoalKind::collect && !can_collect) return GoalKind::survive;
-    if (kind == GoalKind::defeat && !can_defeat_somebody(record)) return GoalKind::survive;
-    return kind;
+    const bool has_targets = kind == GoalKind::collect || kind == GoalKind::defeat;
+    return has_targets && !has_target(record, kind) ? GoalKind::survive : kind;
 }
 
 // How many there are to collect or defeat; what keeps coming counts as many.
@@ -58,9 +56,7 @@ uint32_t count_targets(const CartRecord& record, GoalKind kind) {
     constexpr uint32_t MANY = 99;
     uint32_t total = 0;
     for (const CartEntity& entity : record.entities) {
-        const bool is_thing = entity.role == EntityRole::ball || (entity.role == EntityRole::pickup && !entity.is_gift);
-        const bool is_target = kind == GoalKind::defeat ? can_fall(record, entity) : is_thing;
-        if (is_target) total += keeps_coming(entity) ? MANY : entity.count;
+        if (counts_for(kind, record, entity)) total += keeps_coming(entity) ? MANY : entity.count;
     }
     return total;
 }

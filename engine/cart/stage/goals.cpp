@@ -175,20 +175,8 @@ const CartRecord& goal_record(const CartGame& game) {
 
 bool goal_ends_stage(const CartRecord& record) {
     if (record.wave_mode != WaveMode::none || record.tactics) return false;
-    const bool gate = std::ranges::find(record.entities, EntityRole::goal, &CartEntity::role) != record.entities.end();
-    return record.mode == CartMode::plain || (record.mode == CartMode::heist && !gate);
-}
-
-bool gives_points(const CartRecord& record, const CartEntity& entity) {
-    return entity.role == EntityRole::pickup || entity.role == EntityRole::ball ||
-           (record.player.action != PlayerAction::none && can_fall(record, entity));
-}
-
-bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity) {
-    if (entity.is_gift || !gives_points(place, entity)) return false;
-    const bool is_foe = entity.role == EntityRole::foe;
-    return (goal == GoalKind::score && entity.points > 0) || (goal == GoalKind::defeat && is_foe) ||
-           (goal == GoalKind::collect && !is_foe);
+    return record.mode == CartMode::plain ||
+           (record.mode == CartMode::heist && !has_role(record.entities, EntityRole::goal));
 }
 
 StageState check_goal(CartGame& game, Synth& synth) {

@@ -148,10 +148,6 @@ const CartRecord& goal_record(const CartGame& game);
 // Whether the cart's goal and time limit decide. Waves, battles, deliveries, matches and gates have ends of their own.
 bool goal_ends_stage(const CartRecord& record);
 StageState check_goal(CartGame& game, Synth& synth);
-// Whether the player can take, hit or defeat it.
-bool gives_points(const CartRecord& record, const CartEntity& entity);
-// Whether that brings the player nearer to the goal of the stage.
-bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity);
 // The score stops at its highest number, which hours of an endless game reach.
 inline void add_points(CartGame& game, uint64_t points) {
     game.score = static_cast<uint32_t>(std::min<uint64_t>(game.score + points, UINT32_MAX));
