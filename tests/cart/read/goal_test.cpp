@@ -87,6 +87,7 @@ TEST(CartGoal, LetsThePlayerDefeatFoesWhoAloneGivePoints) {
         {R"("entities": [{"role": "foe"}, {}])", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "script": "function update(dt) end")", PlayerAction::none},
         {R"("entities": [{"role": "foe"}], "wave_mode": "survivor")", PlayerAction::none},
+        {R"("entities": [{"role": "foe"}], "auto_fire": true)", PlayerAction::dash}, // only waves have it
         {R"("interiors": [{"entities": [{"role": "foe"}]}], "engine": "core")", PlayerAction::dash},
         {R"("entities": [{"role": "foe"}, {}], "engine": "core")", PlayerAction::jump},
     };
