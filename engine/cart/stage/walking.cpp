@@ -8,11 +8,6 @@
 
 namespace cart {
 
-namespace {
-
-
-} // namespace
-
 Vec2 input_direction(const HeldButtons& held, float camera_cos, float camera_sin) {
     const float across = static_cast<float>(held.right - held.left);
     const float down = static_cast<float>(held.down - held.up);
