@@ -15,6 +15,7 @@ namespace modes {
 
 namespace {
 
+constexpr size_t ACTOR_LIMIT = 44;
 constexpr uint32_t BOSS_COLOUR = colour::pixel(255, 224, 72);
 constexpr uint32_t DUST = colour::pixel(226, 206, 174);
 
@@ -168,12 +169,13 @@ Arrival choose_arrival(CartGame& game, float radius) {
 
 // --- Bringing it in ---
 
-// The place of a fallen foe, or a new one.
-Actor& free_slot(CartGame& game) {
+// The place of a fallen foe, or a new one; null when the field is full.
+Actor* free_slot(CartGame& game) {
     const auto fallen = std::ranges::find_if(game.actors, [&](const Actor& actor) {
         return !actor.alive && game.record.entities[actor.entity].role == EntityRole::foe;
     });
-    return fallen != game.actors.end() ? *fallen : game.actors.emplace_back();
+    if (fallen != game.actors.end()) return &*fallen;
+    return cart::count_there(game) < ACTOR_LIMIT ? &game.actors.emplace_back() : nullptr;
 }
 
 Actor make_foe(CartGame& game, const Newcomer& who, const Arrival& way) {
@@ -210,14 +212,15 @@ void announce_boss(CartGame& game, const RogueBoss& boss, const Actor& actor, Sy
 }
 
 void bring_in(CartGame& game, const std::vector<uint32_t>& kinds, Synth& synth) {
+    Actor* slot = free_slot(game);
+    if (slot == nullptr) return;
     const Newcomer who = choose_newcomer(game, kinds);
     // Where the player fits, too: nobody could get at a foe that stays in a narrower corner.
     const float room = std::fmax(0.6F * game.record.entities[who.entity].size, cart::PLAYER_RADIUS);
     const Arrival way = choose_arrival(game, room);
-    Actor& foe = free_slot(game);
-    foe = make_foe(game, who, way);
-    if (who.boss != nullptr) announce_boss(game, *who.boss, foe, synth);
-    cart::spawn_particles(game, DUST, 6, foe.at, foe.height + 0.3F);
+    *slot = make_foe(game, who, way);
+    if (who.boss != nullptr) announce_boss(game, *who.boss, *slot, synth);
+    cart::spawn_particles(game, DUST, 6, slot->at, slot->height + 0.3F);
     synth.sfx_hit(false);
 }
 

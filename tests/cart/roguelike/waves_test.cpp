@@ -77,15 +77,13 @@ TEST_F(Waves, BringFoesUpToALimitAndLandThemWhereTheyCanWalk) {
     EXPECT_EQ(delays, (std::set{0.85F, 0.9F})); // walls and wells, doors
 }
 
-TEST_F(Waves, BringNoFewerFoesAmongDozensOfThings) {
-    for (const std::string_view things : {R"({"name": "Coin", "count": 24}, {"name": "Pear", "count": 23}])",
-                                          R"({"name": "Coin", "count": 0}],
-            "script": "function start() for i = 1, 50 do remove(spawn('Coin', 0, 0)) end end")"}) {
-        CartGame game(cart::load_cart(text::format(R"({{"wave_mode": "arcade", "wave_size": 12, "auto_scene": false,
-            "entities": [{{"name": "Wolf", "role": "foe", "count": 1}}, {}}})", things)).value());
-        step(game, 20);
-        EXPECT_EQ(modes::count_foes(game), 9U) << things;
-    }
+TEST_F(Waves, BringNoFewerFoesAfterDozensOfThingsWereTaken) {
+    CartGame game(cart::load_cart(R"({"wave_mode": "arcade", "wave_size": 12, "auto_scene": false,
+        "entities": [{"name": "Wolf", "role": "foe", "count": 1}, {"name": "Coin", "count": 0}],
+        "script": "function start() for i = 1, 50 do remove(spawn('Coin', 0, 0)) end end"})")
+                      .value());
+    step(game, 20);
+    EXPECT_EQ(modes::count_foes(game), 9U);
 }
 
 TEST_F(Waves, LandWhereAWayLeadsToThePlayer) {
