@@ -10,8 +10,8 @@ namespace cart {
 namespace {
 
 constexpr Words<GoalKind> GOALS[] = {
-    {GoalKind::collect, "collect"},         {GoalKind::survive, "time survive"}, {GoalKind::reach, "exit reach escape"},
-    {GoalKind::score, "score points"},      {GoalKind::defeat, "kill clear defeat"},
+    {GoalKind::collect, "collect"},    {GoalKind::survive, "time survive"},     {GoalKind::reach, "exit reach escape"},
+    {GoalKind::score, "score points"}, {GoalKind::defeat, "kill clear defeat"},
 };
 
 // Here or in one of the rooms, worth at least so many points.
@@ -95,8 +95,10 @@ void arm_player(CartReader& reader) {
     const bool has_foes = is_somewhere(record, EntityRole::foe);
     const bool only_foes_score = goal == GoalKind::score && has_foes && !is_somewhere(record, EntityRole::pickup, 1) &&
                                  reader.inherited("script").is_null();
+    const bool has_waves = record.wave_mode != WaveMode::none;
+    const bool fires_by_itself = has_waves && record.auto_fire;
     const bool has_to_fight = (goal == GoalKind::defeat && has_foes) ||
-                              (!record.auto_fire && (only_foes_score || record.wave_mode != WaveMode::none));
+                              (!fires_by_itself && (only_foes_score || has_waves));
     arm(record, has_to_fight);
 }
 

@@ -61,8 +61,7 @@ void read_modes(CartReader& reader) {
     record.custom = is_one_of(keyword(reader.inherited("script_mode")), "custom");
     read_game(reader);
     record.wave_size = lenient_int<uint32_t>(reader.inherited("wave_size"), 5, 2, 24);
-    record.auto_fire = lenient_bool(reader.inherited("auto_fire")).value_or(record.wave_mode == WaveMode::survivor) &&
-                       record.wave_mode != WaveMode::none;
+    record.auto_fire = lenient_bool(reader.inherited("auto_fire")).value_or(record.wave_mode == WaveMode::survivor);
 
     // A battle has its board in place of the island.
     const std::string_view biome = text::trim(json::get(reader.json, "custom_biome").text());
