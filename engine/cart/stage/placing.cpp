@@ -146,20 +146,18 @@ bool comes_near(const CartGame& game, Vec2 at) {
 
 // --- What an author put where nobody gets hold of it ---
 
-// Whether it is higher up than the player reaches, as on a roof. Coins may hang in the air to be jumped for.
-bool is_too_high(const CartGame& game, const Actor& actor) {
-    constexpr float JUMP = 1.5F;
-    const bool jumps = game.record.player.action == PlayerAction::jump || is_side_view(game.record);
-    return actor.height - ground_height(game, actor.at) > TOUCH_HEIGHT + (jumps ? JUMP : 0);
-}
-
-// Whether the stage asks for it, or it is there to be taken. What else lies on a roof adorns it.
+// Whether the stage asks for it, or it is there to be taken. Loot and foes on a roof aren't.
 bool is_sought(const CartGame& game, const Actor& actor) {
     const CartRecord& stage = goal_record(game);
+    const bool on_roof = actor.height - ground_height(game, actor.at) > TOUCH_HEIGHT;
     const CartEntity& entity = game.record.entities[actor.entity];
-    if (entity.role == EntityRole::goal) return stage.goal_kind == GoalKind::reach || stage.mode == CartMode::heist;
-    if (goal_ends_stage(stage) && counts_for(stage.goal_kind, game.record, entity)) return true;
-    return entity.role == EntityRole::pickup && !is_too_high(game, actor);
+    switch (entity.role) {
+    case EntityRole::pickup: return !on_roof;
+    case EntityRole::foe:
+        return !on_roof && goal_ends_stage(stage) && counts_for(stage.goal_kind, game.record, entity);
+    case EntityRole::goal: return stage.goal_kind == GoalKind::reach || stage.mode == CartMode::heist;
+    default: return false;
+    }
 }
 
 // Whether a house, a wall or the like hides whoever is in it.
@@ -196,11 +194,9 @@ bool is_in_reach(const CartGame& game, const Actor& actor) {
 // Authors put the treasure into the tent and "Home" into the house, and who plans a town doesn't see where its houses
 // and canals will stand.
 void bring_into_reach(CartGame& game) {
-    if (!player_walks(game.record)) return;
+    if (!game.ways || !player_walks(game.record)) return;
     for (Actor& actor : game.actors) {
-        if (!is_sought(game, actor)) continue;
-        if (is_too_high(game, actor)) settle(game, actor, actor.at);
-        if (game.ways && !is_in_reach(game, actor)) wait_beside(game, actor, can_stand);
+        if (is_sought(game, actor) && !is_in_reach(game, actor)) wait_beside(game, actor, can_stand);
     }
 }
 

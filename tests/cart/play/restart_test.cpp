@@ -20,10 +20,10 @@ std::string placement(const CartGame& game) {
 
 TEST(CartStart, PlacesTheSameActorsEveryTime) {
     const char* cart = R"({"id": "meadow", "goal": {"kind": "collect", "target": 3}, "entities": [
-        {"name": "Coin", "count": 3, "at": [[2, 1], [-3, 2, 1.5]]}, {"name": "Ball", "role": "ball"}]})";
+        {"name": "Coin", "count": 3, "at": [[2, 1], [-3, 2, 4]]}, {"name": "Ball", "role": "ball"}]})";
     CartGame game = start(cart);
     ASSERT_EQ(game.actors.size(), 4U);
-    EXPECT_EQ(game.actors[1].height, 1.5F);
+    EXPECT_EQ(game.actors[1].height, 4);
     EXPECT_FALSE(game.actors[3].alive);
     EXPECT_EQ(game.message, "Collect 3 Coin");
 
@@ -154,7 +154,7 @@ TEST(CartStart, NoDoorTakesWhoComesForWhatLiesInIt) {
 
 TEST(CartStart, OnlyWhatNobodyGetsHoldOfIsMoved) {
     for (const std::string_view stays : {
-             R"("entities": [{"at": [[0, 0, 3]]}], "goal": {"kind": "survive"})", // on the roof, which it adorns
+             R"("entities": [{"at": [[0, 0, 3]]}])", // on the roof
              R"("entities": [{"at": [[0, 1.4]]}])",  // in its wall
              R"("entities": [{"role": "npc", "at": [[0, 0]]}])",
              R"("entities": [{"role": "foe", "at": [[0, 0]]}])", // nobody has to defeat it
@@ -164,21 +164,6 @@ TEST(CartStart, OnlyWhatNobodyGetsHoldOfIsMoved) {
             "props": [{{"kind": "house", "w": 5, "d": 4}}], {}}})", stays));
         EXPECT_EQ(game.actors.at(0).at.x, 0) << stays;
         EXPECT_LT(game.actors.at(0).at.y, 1.5F) << stays;
-    }
-}
-
-TEST(CartStart, WhatTheStageAsksForHangsNoHigherThanThePlayerReaches) {
-    const std::pair<const char*, float> cases[] = {
-        {R"("entities": [{"at": [[0, 0, 2]]}])", 0},
-        {R"("entities": [{"at": [[0, 0, 3]]}], "player": {"action": "jump"})", 3},
-        {R"("entities": [{"at": [[0, 0, 3]]}], "engine": "core")", 3},
-        {R"("entities": [{"at": [[0, 0, 4]]}], "engine": "core")", 0},
-        {R"("entities": [{"role": "foe", "at": [[0, 0, 4]]}], "goal": {"kind": "defeat"})", 0},
-        {R"("entities": [{"role": "foe", "at": [[0, 0, 4]]}])", 4},
-    };
-    for (const auto& [keys, height] : cases) {
-        const CartGame game = start(text::format(R"({{"auto_scene": false, {}}})", keys));
-        EXPECT_EQ(game.actors.at(0).height, height) << keys;
     }
 }
 
