@@ -187,14 +187,16 @@ bool is_in_reach(const CartGame& game, const Actor& actor) {
     const bool lies_on_thing = entity.role != EntityRole::foe && is_blocked(record, actor.at, 0);
     const float reach = std::fmax(touch_radius(entity, false), lies_on_thing ? REACH_ONTO_THINGS : 0);
     return find_place(actor.at, reach - GAP, [&](Vec2 at) {
-        return can_stand(record, at) && (!record.world || comes_near(game, at)); // behind a town's houses there are nooks
+        const bool is_level = std::fabs(ground_height(game, at) - actor.height) <= TOUCH_HEIGHT; // not up on a cliff
+        if (!is_level || !can_stand(record, at)) return false;
+        return !record.world || comes_near(game, at); // behind a town's houses there are nooks
     }).has_value();
 }
 
 // Authors put the treasure into the tent and "Home" into the house, and who plans a town doesn't see where its houses
 // and canals will stand.
 void bring_into_reach(CartGame& game) {
-    if (!game.ways || !player_walks(game.record)) return;
+    if (is_side_view(game.record) || !player_walks(game.record)) return;
     for (Actor& actor : game.actors) {
         if (is_sought(game, actor) && !is_in_reach(game, actor)) wait_beside(game, actor, can_stand);
     }

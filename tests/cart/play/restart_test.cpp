@@ -132,6 +132,12 @@ TEST(CartStart, WhatTheAuthorPutIntoAHouseWaitsBesideItInSight) {
     }
 }
 
+TEST(CartStart, NothingLiesInTheRocksOfTheIslandInTheSky) {
+    const CartGame game = start(R"({"custom_biome": "sky_orchard",
+        "entities": [{"count": 4, "at": [[-7, -6], [-2, 6], [-9, 0], [-2, 1]]}]})"); // the last three below a cliff
+    for (const Actor& actor : game.actors) EXPECT_TRUE(cart::can_stand(game.record, actor.at)) << actor.at.x;
+}
+
 TEST(CartStart, NothingLiesAHairOutOfReach) {
     for (const std::string_view size : {"1.25", "1.4"}) { // a usual step ends up to 0.1 before a box
         const CartGame game = start(text::format(R"({{"auto_scene": false, "entities": [{{"at": [[0, 0, 1]]}}],
