@@ -176,10 +176,10 @@ Answer win(Host& host, const Args& args) {
 
 Answer lose(Host& host, const Args& args) {
     CartGame& game = host.game;
-    if (game.phase != CartPhase::Play) return NOTHING;
+    if (game.phase != CartPhase::Play || host.won) return NOTHING;
     if (args.count() > 0) game.message = args.text(1, MESSAGE_CHARS);
     if (host.synth != nullptr) {
-        std::ignore = cart::lose_on_points(game, *host.synth); // like win()
+        std::ignore = cart::lose_on_points(game, *host.synth); // run_script_update looks at the end of the call
     } else {
         cart::end_game(game, CartPhase::Lost);
     }
