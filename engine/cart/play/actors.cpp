@@ -265,6 +265,7 @@ void come_back(Step& step) {
 }
 
 void appear(Step& step) {
+    if (waits_for_landing(step.game, step.entity)) return;
     Actor& actor = step.actor;
     num::count_down(actor.appear_timer, step.dt);
     if (actor.appear_timer > 0) return;

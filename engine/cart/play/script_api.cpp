@@ -142,7 +142,9 @@ Answer spawn(Host& host, const Args& args) {
     const std::optional<size_t> place = free_place(game, *entity);
     if (!place) return NOTHING;
     if (*place == game.actors.size()) game.actors.emplace_back();
-    game.actors[*place] = cart::make_actor(game, *entity, {x, y}, cart::ground_height(game, {x, y}));
+    Actor& actor = game.actors[*place];
+    actor = cart::make_actor(game, *entity, {x, y}, cart::ground_height(game, {x, y}));
+    if (cart::waits_for_landing(game, game.record.entities[*entity])) actor.appear_timer = cart::APPEAR_SECONDS;
     if (game.tactics) game.place_unit(static_cast<uint32_t>(*place));
     return ScriptValue(*place);
 }

@@ -186,7 +186,7 @@ StageState check_goal(CartGame& game, Synth& synth) {
     if (goal_met(game, record) || (ends_when_nothing_is_left(game) && is_nothing_left(game))) {
         if (!record.endless) {
             return advance_stage(game, synth);
-        } else if (!game.interior_state.inside_room) { // the next wave waits for the player outside
+        } else if (!game.interior_state.inside_room && game.stomp_chain == 0) { // it lets players come out and land
             endless_next_wave(game, synth);
         }
     } else if (record.time_limit > 0 && game.play_time >= record.time_limit) {

@@ -283,6 +283,11 @@ void spawn_one(CartGame& game, uint32_t entity) {
     raise_dust(game, game.actors[index].at);
 }
 
+bool waits_for_landing(const CartGame& game, const CartEntity& newcomer) {
+    return game.stomp_chain > 0 && game.record.wave_mode == WaveMode::none && newcomer.role == EntityRole::foe &&
+           newcomer.stompable;
+}
+
 void wait_beside(const CartGame& game, Actor& actor, bool (*is_free)(const CartRecord&, Vec2)) {
     constexpr float FARTHEST = 16;
     const CartRecord& record = game.record;

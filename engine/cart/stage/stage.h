@@ -52,6 +52,9 @@ Vec2 random_free_spot(CartGame& game, float minimum_distance);
 void place_actors(CartGame& game);
 // Brings one of an entity to some free spot: one who is gone, or another while there is room.
 void spawn_one(CartGame& game, uint32_t entity);
+// Whoever bounces off the heads of foes lands before another one comes, or would never land at all. Waves come from the
+// edges.
+bool waits_for_landing(const CartGame& game, const CartEntity& newcomer);
 // Lets an actor wait for the player at the nearest free place that a way leads to; where one sees it if there is such a
 // place, and not at a door, which takes whoever comes.
 void wait_beside(const CartGame& game, Actor& actor, bool (*is_free)(const CartRecord&, Vec2));

@@ -134,6 +134,27 @@ TEST(CartGoals, AnEndlessRoundLastsUntilThePlayerEndsIt) {
     }
 }
 
+TEST(CartGoals, NobodyComesBeforeThePlayerHasLanded) {
+    for (const std::string comes : {
+             R"("logic": [{"when": "defeat", "do": "spawn", "what": "Boar"}])",
+             R"("script": "function update() if #each('Boar') < 1 then spawn('Boar', 5, 0) end end")",
+         }) {
+        Session session("{" + comes + R"(, "auto_scene": false, "player": {"x": 0, "y": 0, "action": "jump"},
+            "goal": {"kind": "defeat", "target": 1, "endless": true},
+            "entities": [{"name": "Boar", "role": "foe", "count": 1, "at": [[0.2, 0]], "move": "still"}]})");
+        CartGame& game = session.game;
+        game.player.jump_height = 0.5F; // onto the boar
+        game.player.jump_speed = -0.1F;
+        session.run(10);
+        EXPECT_EQ(game.wave, 1U);
+        ASSERT_EQ(game.actors.size(), 2U);
+        EXPECT_EQ(game.actors[1].appear_timer, cart::APPEAR_SECONDS); // or there would always be a head to bounce off
+        session.run(90);
+        EXPECT_EQ(game.wave, 2U);
+        EXPECT_EQ(game.actors[1].appear_timer, 0);
+    }
+}
+
 TEST(CartGoals, AnEndlessRoundBringsNoShotsBack) {
     Session session(R"({"auto_scene": false, "player": {"x": 0, "y": 0}, "goal": {"endless": true, "target": 1},
         "entities": [{"name": "Coin", "count": 1, "at": [[0.2, 0]]}, {"name": "Shot", "role": "foe", "count": 0}],
