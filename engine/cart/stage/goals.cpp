@@ -78,7 +78,7 @@ bool ends_when_nothing_is_left(const CartGame& game) {
     const CartRecord& record = game.record;
     const auto is_to_come = [&](const CartRule& rule) {
         const bool is_due = rule.event == "every" || (rule.event == "time" && rule.trigger > game.play_time);
-        return is_due && can_decide(rule);
+        return is_due && can_decide(record, rule);
     };
     return record.endless || (record.goal_kind == GoalKind::score && record.time_limit == 0 && !game.script &&
                               std::ranges::none_of(record.rules, is_to_come));

@@ -2,6 +2,7 @@
 #include "engine/cart/stage/stage.h"
 
 #include "engine/base/number.h"
+#include "engine/cart/read/entities.h"
 #include "engine/record/fields.h"
 
 #include <algorithm>
@@ -90,9 +91,11 @@ bool is_due(const CartGame& game, const CartRule& rule, float& timer, float dt) 
 
 } // namespace
 
-bool can_decide(const CartRule& rule) {
+bool can_decide(const CartRecord& record, const CartRule& rule) {
     const Action act = find_word(rule.action, ACTIONS).value_or(nullptr);
-    return act == add_score || act == spawn || act == win || act == lose;
+    const auto counts = [&](uint32_t i) { return counts_for(record.goal_kind, record, record.entities[i]); };
+    if (act == spawn) return std::ranges::any_of(entities_named(record, rule.subject), counts);
+    return (act == add_score && rule.amount > 0) || act == win || act == lose;
 }
 
 StageState fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth) {

@@ -179,7 +179,7 @@ StageState fire_event(CartGame& game, std::string_view event, std::string_view t
 StageState run_rule_action(CartGame& game, const CartRule& rule, Synth& synth);
 // The rules that watch the clock and the score.
 StageState run_rule_triggers(CartGame& game, Synth& synth, float dt);
-// Whether it gives points, brings somebody or ends the stage.
-bool can_decide(const CartRule& rule);
+// Whether it gives points, brings what counts for the goal or ends the stage.
+bool can_decide(const CartRecord& record, const CartRule& rule);
 
 } // namespace cart

@@ -52,6 +52,10 @@ TEST(CartGoals, AScoreOutOfReachIsMetWhenNothingIsLeft) {
         {R"(], "script": "function update(dt) hud(score()) end")", Outcome::Playing}, // it may add some
         {R"(], "goal": {"kind": "score", "target": 99, "time_limit": 60})", Outcome::Playing},
         {R"(], "logic": [{"when": "every", "at": 9, "do": "score"}])", Outcome::Playing},
+        {R"(], "logic": [{"when": "every", "at": 9, "do": "score", "amount": -1}])", Outcome::Won},
+        {R"(, {"name": "Boar", "role": "foe", "at": [[6, 0]]}],
+            "logic": [{"when": "every", "at": 9, "do": "spawn", "what": "Boar"}])", Outcome::Won},
+        {R"(], "logic": [{"when": "every", "at": 9, "do": "spawn", "what": "Coin"}])", Outcome::Playing},
         {R"(], "logic": [{"when": "time", "at": 9, "do": "lose"}])", Outcome::Playing},
         {R"(], "logic": [{"when": "every", "at": 9, "do": "heal"}])", Outcome::Won},
         {R"(], "logic": [{"when": "time", "at": 1, "do": "cheer"}])", Outcome::Won},
