@@ -40,7 +40,7 @@ struct InteriorState {
     std::vector<float> outside_rule_timers;
 
     // By room
-    std::vector<std::vector<uint32_t>> room_removed_lists; // pickups that are gone
+    std::vector<std::vector<uint32_t>> room_removed_lists; // who and what was gone when the player left
     std::vector<std::vector<float>> room_rule_timers;
 
     uint32_t haul = 0; // of the heist, in the frame before

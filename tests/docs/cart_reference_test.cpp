@@ -367,6 +367,8 @@ TEST(CartCheck, AcceptsWhatWorksInSomeStageOrIsTheAuthorsOwn) {
     expect_no_complaint(R"({"entities": [{"name": "Ant"}], "modules": {"m": "function buzz() end function crawl() end"},
         "script": "function update(dt) crawl() if px() > 99 then each('Bee') end end",
         "levels": [{"entities": [{"name": "Bee"}], "script": "function update(dt) buzz() end"}]})", 1);
+    expect_no_complaint(R"({"interiors": [{"entities": [{"name": "Key"}]}],
+        "script": "function update(dt) hud(#each('Key')) end"})", 1);
     expect_no_complaint(R"({"script": "function spawn(x) hud(x) end pool = {}
         function update(dt) spawn('a') pool.each = hud pool.each('b') end"})", 1);
     // Battles have no mode, and only the studio reads its edits.

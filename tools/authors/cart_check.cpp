@@ -311,7 +311,9 @@ void find_unknown_entities(std::string_view script, const CartRecord& cart, Comp
         const std::string& function = call[0].text;
         if ((function != "each" && function != "spawn") || names.is_own(function) || is_field(tokens, i)) continue;
         const bool is_text = call[1].text == "(" && call[2].kind == ScriptToken::Kind::String && call[3].text != "..";
-        if (!is_text || has_entity(cart, call[2].text)) continue;
+        const auto has_it = [&](const CartRecord& room) { return has_entity(room, call[2].text); };
+        const bool is_in_room = function == "each" && std::ranges::any_of(cart.interiors, has_it);
+        if (!is_text || has_entity(cart, call[2].text) || is_in_room) continue;
         found.insert(text::format("{}: no entity is called \"{}\"", function, call[2].text));
     }
     complaints.insert(complaints.end(), found.begin(), found.end());

@@ -35,16 +35,14 @@ Vec2 way_out(const CartGame& game, float step) {
     return here;
 }
 
-// What is gone stays gone: pickups taken here are missing at the next visit, but for those that come back by themselves.
+// What is gone stays gone, but for what comes back by itself.
 void remember_removed(CartGame& game) {
     InteriorState& rooms = game.interior_state;
     if (rooms.current_room >= rooms.room_removed_lists.size()) return;
     std::vector<uint32_t>& removed = rooms.room_removed_lists[rooms.current_room];
     removed.clear();
     for (uint32_t i = 0; i < game.actors.size(); ++i) {
-        const Actor& actor = game.actors[i];
-        const CartEntity& entity = game.record.entities[actor.entity];
-        if (!actor.alive && entity.role == EntityRole::pickup && !entity.respawn) removed.push_back(i);
+        if (!cart::is_there(game, game.actors[i])) removed.push_back(i);
     }
 }
 
@@ -52,7 +50,9 @@ void place_room_actors(CartGame& game) {
     game.actors.clear();
     cart::place_actors(game);
     for (const uint32_t index : game.interior_state.room_removed_lists[game.interior_state.current_room]) {
-        if (index < game.actors.size()) game.actors[index].alive = false; // rules may have brought more
+        if (index >= game.actors.size()) break; // rules had brought more
+        Actor& actor = game.actors[index];
+        actor.alive = game.record.entities[actor.entity].role == EntityRole::foe; // those are back at each visit
     }
 }
 

@@ -67,10 +67,21 @@ Answer time(Host& host, const Args&) { return ScriptValue(host.game.play_time); 
 // Or a script that asks for all of thousands in a loop would run for seconds.
 void charge_for_all(const CartGame& game) { script::charge_steps(game.actors.size() / 64); }
 
+// A key in a house can be counted, but no handle leads to it.
+Answer each_in_rooms(const CartGame& game, std::string_view name) {
+    std::optional<size_t> left;
+    for (uint32_t room = 0; room < game.record.interiors.size(); ++room) {
+        const std::optional<uint32_t> entity = cart::find_entity(game.record.interiors[room], name);
+        if (entity) left = left.value_or(0) + cart::left_in_room(game, room, *entity);
+    }
+    if (!left) return fail("each: no entity named '{}' in this cart", name);
+    return script::new_table(ScriptList(*left, ScriptValue(UINT32_MAX)));
+}
+
 Answer each(Host& host, const Args& args) {
     const std::string name = args.count() > 0 ? script::to_display_string(args.at(1)) : std::string();
     const std::optional<uint32_t> entity = cart::find_entity(host.game.record, name);
-    if (!entity) return fail("each: no entity named '{}' in this cart", name);
+    if (!entity) return each_in_rooms(host.game, name);
     charge_for_all(host.game);
     ScriptList handles;
     for (uint32_t i = 0; i < host.game.actors.size(); ++i) {

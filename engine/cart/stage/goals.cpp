@@ -42,16 +42,13 @@ bool has_sought(GoalKind goal, const CartRecord& place) {
            std::ranges::any_of(place.interiors, [&](const CartRecord& room) { return has_sought(goal, room); });
 }
 
-// What was taken from a room stays away; its foes are back at each visit.
+// Foes are back at each visit.
 bool is_room_empty(const CartGame& game, uint32_t room) {
     const CartRecord& inside = game.record.interiors[room];
-    const std::vector<uint32_t>& removed = game.interior_state.room_removed_lists[room];
-    uint32_t actor = 0; // in the order in which they are placed
-    for (const CartEntity& entity : inside.entities) {
-        const bool counts = counts_for(game.record.goal_kind, inside, entity);
-        for (const uint32_t end = actor + entity.count; actor < end; ++actor) {
-            if (counts && std::ranges::find(removed, actor) == removed.end()) return false;
-        }
+    for (uint32_t i = 0; i < inside.entities.size(); ++i) {
+        const CartEntity& entity = inside.entities[i];
+        const uint32_t there = entity.role == EntityRole::foe ? entity.count : left_in_room(game, room, i);
+        if (there > 0 && counts_for(game.record.goal_kind, inside, entity)) return false;
     }
     return true;
 }

@@ -213,6 +213,15 @@ size_t count_there(const CartGame& game) {
         std::ranges::count_if(game.actors, [&](const Actor& actor) { return is_there(game, actor); }));
 }
 
+uint32_t left_in_room(const CartGame& game, uint32_t room, uint32_t entity) {
+    const std::vector<CartEntity>& entities = goal_record(game).interiors[room].entities;
+    uint32_t first = 0; // as place_actors puts them there
+    for (uint32_t i = 0; i < entity; ++i) first += entities[i].count;
+    const uint32_t count = entities[entity].count;
+    const auto is_one = [&](uint32_t actor) { return actor >= first && actor - first < count; };
+    return count - static_cast<uint32_t>(std::ranges::count_if(game.interior_state.room_removed_lists[room], is_one));
+}
+
 bool gets_hold_of(const CartRecord& record, Vec2 from, Vec2 thing) {
     constexpr float TOUCH = 0.8F;
     constexpr float STEP = 0.2F;

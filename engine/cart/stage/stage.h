@@ -37,6 +37,8 @@ Actor make_actor(CartGame& game, uint32_t entity, Vec2 at, float height);
 // Whether it is on the stage, or will be again by itself.
 bool is_there(const CartGame& game, const Actor& actor);
 size_t count_there(const CartGame& game);
+// How many of an entity the player has left in a room of the stage.
+uint32_t left_in_room(const CartGame& game, uint32_t room, uint32_t entity);
 // Puts an actor down on the ground; it is at home there from now on.
 void settle(const CartGame& game, Actor& actor, Vec2 at);
 // At the start position of the record, at rest.

@@ -60,6 +60,27 @@ TEST(CartRooms, KeepTheOutsideAsItWasAndWhatIsTakenStaysTaken) {
     EXPECT_FALSE(game.actors[0].alive);
 }
 
+TEST(CartRooms, LetAScriptCountWhatThePlayerHasLeftThere) {
+    Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "props": [{"kind": "doorway", "x": 0, "y": 9}],
+        "interiors": [{"player": {"x": 0, "y": 0}, "props": [{"kind": "doorway", "x": 0, "y": -4}], "entities": [
+            {"name": "Troll", "role": "foe", "move": "still", "count": 1, "at": [[6, 4]]},
+            {"name": "Key", "count": 2, "at": [[0, 0], [8, 0]]}]}],
+        "script": "function update(dt) hud(#each('Troll') .. ' ' .. #each('Key')) end"})");
+    CartGame& game = session.game;
+    session.run(1);
+    EXPECT_EQ(game.message, "1 2");
+    for (const bool falls : {true, false}) {
+        game.player.at = {0, 9};
+        session.run(80);
+        ASSERT_TRUE(game.interior_state.inside_room);
+        ASSERT_TRUE(game.actors[0].alive) << "the troll is back at each visit";
+        game.actors[0].alive = !falls;
+        game.player.at = {0, -4};
+        session.run(2);
+        EXPECT_EQ(game.message, falls ? "0 1" : "1 1");
+    }
+}
+
 TEST(CartRooms, LetEverybodyOutWhateverTheyAskFor) {
     for (const std::string keys : {R"("mode": "courier")", R"("mode": "cricket")", R"("type": "loop")"}) {
         Session session(R"({"player": {"x": 0, "y": 0}, "auto_scene": false, "entities": [{"name": "Gem", "at": [[8, 0]]}],

@@ -185,15 +185,15 @@ struct Rest {
             points += entity.points;
         }
     }
-    void count_room(const CartRecord& room, size_t removed, EntityRole role) {
-        uint32_t all = 0;
-        for (const CartEntity& entity : room.entities) {
+    void count_room(const CartGame& game, uint32_t room, EntityRole role) {
+        const std::vector<CartEntity>& entities = cart::goal_record(game).interiors[room].entities;
+        for (uint32_t i = 0; i < entities.size(); ++i) {
+            const CartEntity& entity = entities[i];
             if (entity.role != role || entity.is_gift) continue;
             if (entity.respawn || role == EntityRole::foe) endless = true; // foes are back at each visit
-            all += entity.count;
+            things += cart::left_in_room(game, room, i);
             points += entity.count * entity.points;
         }
-        things += all - std::min(all, static_cast<uint32_t>(removed));
     }
 };
 
@@ -203,10 +203,8 @@ Rest what_is_left(const CartGame& game, EntityRole role) {
     Rest rest;
     rest.count(game.record, game.actors, role);
     if (state.inside_room) rest.count(outside, state.outside_actors, role);
-    for (size_t room = 0; room < outside.interiors.size(); ++room) {
-        if (state.inside_room && state.current_room == room) continue;
-        const bool known = room < state.room_removed_lists.size();
-        rest.count_room(outside.interiors[room], known ? state.room_removed_lists[room].size() : 0, role);
+    for (uint32_t room = 0; room < outside.interiors.size(); ++room) {
+        if (!state.inside_room || state.current_room != room) rest.count_room(game, room, role);
     }
     return rest;
 }
