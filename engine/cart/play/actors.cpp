@@ -198,12 +198,12 @@ Moved slip_past(const Step& step, Vec2 way, float radius, Moved moved) {
     return moved;
 }
 
-// What flees keeps to gaps that the player fits through, or it would hide behind a barrel for good. Nobody has to catch
-// villagers.
+// What flees keeps to gaps that the player easily gets into, or it would hide behind a barrel for good. Nobody has to
+// catch villagers.
 float walking_radius(const CartEntity& entity) {
     const float radius = 0.6F * entity.size;
     const bool is_sought = entity.move == MoveKind::flee && entity.role != EntityRole::npc;
-    return is_sought ? std::fmax(radius, PLAYER_RADIUS) : radius;
+    return is_sought ? std::fmax(radius, PLAYER_RADIUS + 0.1F) : radius;
 }
 
 // How much room there is where an actor was put down: close to a lamp, a wall or an edge it draws in its elbows, or it
