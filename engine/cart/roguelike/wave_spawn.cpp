@@ -1,6 +1,7 @@
 // Where the foes of a wave come from, and how strong they are.
 #include "engine/cart/roguelike/waves.h"
 
+#include "engine/arch/nav.h"
 #include "engine/base/number.h"
 #include "engine/cart/roguelike/bosses.h"
 #include "engine/cart/roguelike/roguelike.h"
@@ -142,14 +143,15 @@ Arrival over_edge(Vec2 half, Random& rng) {
 // Whether the player gets there, and a foe can leave toward the middle. In a corner between rocks it would wait for good:
 // foes run straight at the player.
 bool can_land(const CartGame& game, Vec2 place, float radius) {
-    if (!cart::a_way_leads_to(game, place)) return false; // a planned town, with its many props, knows that at once
+    // A crowded field asks this of thousands of places: what is known at once comes first, the walk to the place last.
+    if (game.ways && !nav::goal_reached(*game.ways, place)) return false;
     const CartRecord& record = game.record;
     const Vec2 step = place * (-0.5F / std::fmax(length(place), 1.0F));
     for (int i = 0; i <= 4; ++i) {
         const Vec2 at = place + step * static_cast<float>(i);
         if (!cart::in_arena(record, at, radius) || cart::is_blocked(record, at, radius)) return false;
     }
-    return true;
+    return cart::a_way_leads_to(game, place);
 }
 
 Arrival choose_arrival(CartGame& game, float radius) {
