@@ -85,10 +85,7 @@ std::vector<GameFile> read_games(const fs::path& folder) {
     pixel_core::share_items(files.size(), [&](size_t i, bool) {
         const fs::path& path = files[i].path;
         if (std::optional<CartRecord> record = read_cart(path)) {
-            auto game = std::make_unique<CartGame>(std::move(*record));
-            game->read_when_shown([path] { return read_cart(path); });
-            game->drop_world(); // a script holds a megabyte until the game is looked at
-            files[i].game = std::move(game);
+            files[i].game = std::make_unique<CartGame>(std::move(*record), [path] { return read_cart(path); });
         }
     });
     std::erase_if(files, [](const GameFile& file) { return !file.game; });

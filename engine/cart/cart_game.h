@@ -106,7 +106,9 @@ struct BakedWorld {
 
 class CartGame final : public Game, public BakedWorld, public StageRun {
 public:
-    explicit CartGame(CartRecord record);
+    // A game of a library, of which a player may have thousands, holds its stages only while it is shown or played, and
+    // reads its cart anew for that.
+    explicit CartGame(CartRecord record, std::function<std::optional<CartRecord>()> read_cart = nullptr);
     ~CartGame() override;
     CartGame(CartGame&&) noexcept;
 
@@ -142,10 +144,6 @@ public:
     void forget_save() override { memory.clear(); }
     void write_save(std::string& out) const override; // play/snapshot.cpp
     SaveResult<> read_save(LoadedSave& save, RenderContext& context) override;
-
-    // For a game of a library, of which a player may have thousands: it holds its stages only while it is shown or
-    // played, and reads its cart anew for that.
-    void read_when_shown(std::function<std::optional<CartRecord>()> read_cart) { read_cart_ = std::move(read_cart); }
 
     // --- Stages (play/restart.cpp) ---
     // Starts the stage in `record` afresh. Only the step to the next stage keeps the lives.

@@ -58,13 +58,17 @@ BakedWorld::~BakedWorld() = default;
 BakedWorld::BakedWorld(BakedWorld&&) noexcept = default;
 BakedWorld& BakedWorld::operator=(BakedWorld&&) noexcept = default;
 
-CartGame::CartGame(CartRecord cart)
+CartGame::CartGame(CartRecord cart, std::function<std::optional<CartRecord>()> read_cart)
     : id_(cart.id), title_(cart.title), author_(cart.author), subtitle_(cart.genre), tags_(cart.tags),
-      help_lines_(help_lines_of(cart)) {
+      help_lines_(help_lines_of(cart)), read_cart_(std::move(read_cart)) {
     if (cart.intro) intro_speaker = cart.intro->speaker;
     stages = stages_of(cart);
-    record = stages[0];
-    restart(false);
+    if (read_cart_) {
+        drop_world(); // until it is shown
+    } else {
+        record = stages[0];
+        restart(false);
+    }
 }
 
 CartGame::~CartGame() = default;
