@@ -10,6 +10,7 @@ namespace {
 constexpr size_t MAX_MODELS = 12;
 constexpr size_t MAX_OPS = 128;
 constexpr size_t MAX_FACE_COLORS = 48;
+constexpr size_t MAX_GLOWING = 4096; // letters: each level has a copy, and a text can be a megabyte
 constexpr uint32_t MAX_MODEL_VOXELS = 196'608;
 constexpr uint32_t MAX_CART_VOXELS = 1'000'000;
 
@@ -314,7 +315,7 @@ ModelFaces read_faces(const JsonValue& value, const ModelSize& size) {
     };
     ModelFaces faces = {face("top", x, y), face("side", y, z), face("front", x, z), face("back", x, z), {}};
     const std::string_view emissive = json::get(value, "emissive").text();
-    for (size_t at = 0; at < emissive.size();) {
+    for (size_t at = 0; at < emissive.size() && faces.emissive.size() < MAX_GLOWING;) {
         if (const uint32_t pixel = pixel_of(palette, text::next_char(emissive, at))) faces.emissive.push_back(pixel);
     }
     return faces;
