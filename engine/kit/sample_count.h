@@ -4,6 +4,7 @@
 
 #include "engine/base/number.h"
 
+#include <cmath>
 #include <cstdint>
 #include <limits>
 
@@ -18,6 +19,9 @@ struct SampleCount {
     void charge(uint64_t samples) { charged = num::add_saturating(charged, samples); }
     // Rounds toward zero; what is negative or NaN costs nothing.
     void charge_estimate(float samples) { charge(num::to_u64(samples)); }
+
+    // Estimates leave out what hardly matters at usual sizes. What takes more than a hundred times as long pays for it.
+    static uint64_t price(float estimate, float taken) { return num::to_u64(std::fmax(estimate, taken / 100)); }
 
     // Says whether something is to be drawn that takes so many samples. What would overrun the budget wildly is charged
     // in place of being drawn: a script's mistake must not keep the console busy for hours.

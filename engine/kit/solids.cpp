@@ -22,8 +22,9 @@ void draw_lathe(RenderContext& context, SampleCount& samples, const LatheStyle& 
                 Vec3 foot, float height) {
     float widest = 0.05F;
     for (const float radius : radii) widest = std::fmax(widest, radius);
-    const uint64_t cost =
-        num::to_u64(context.zoom * context.zoom * std::fmax(height, 0.1F) * (2 * widest) * 1.6F);
+    const float lid = widest / sample_step(context, 0.08F);
+    const uint64_t cost = SampleCount::price(
+        context.zoom * context.zoom * std::fmax(height, 0.1F) * (2 * widest) * 1.6F, math::PI * lid * lid);
     if (!samples.admit(cost)) return;
     samples.charge(cost);
     const InkScope ink(context, material_ink_tag(context, style.colour, style.ink));

@@ -39,9 +39,12 @@ struct Part : prefab::Prefab {
     Vec3 on_axis(float along, float across, float z) const {
         return options.axis_x ? Vec3{along, across, z} : Vec3{across, along, z};
     }
-    // Charges for about so many square units. False when the scene can't afford them by far.
-    bool charge(float area) const {
-        const uint64_t cost = num::to_u64(area * (context.zoom * context.zoom) * 1.5F);
+    // Charges for about so many square units. Where a script can make it far more, the
+    // surface says how much is drawn. False when the scene can't afford them by far.
+    bool charge(float area, float surface = 0) const {
+        const float step = sample_step(context, 0.045F);
+        const uint64_t cost =
+            SampleCount::price(area * (context.zoom * context.zoom) * 1.5F, surface / (step * step));
         if (!samples.admit(cost)) return false;
         samples.charge(cost);
         return true;
@@ -105,14 +108,14 @@ void barrel(const Part& p) {
     p.lathe(p.options.color.value_or(rgb(138, 96, 64)), MaterialKind::planks, {}, height, kit::bulge_radius);
 }
 
-void draw_prefab(const Part& p, PropKind kind) {
-    if (!p.charge(1.2F)) return;
+void draw_prefab(const Part& p, PropKind kind, float surface) {
+    if (!p.charge(1.2F, surface)) return;
     std::optional<RGB> colour;
     if (p.options.color) colour = colour::unpacked(*p.options.color);
     kit::draw_prefab(p.context, kind, p.at, p.options.scale, colour, p.options.seed);
 }
-void crates(const Part& p) { draw_prefab(p, PropKind::crates); }
-void bench(const Part& p) { draw_prefab(p, PropKind::bench); }
+void crates(const Part& p) { draw_prefab(p, PropKind::crates, 4 * p.options.scale * p.options.scale); }
+void bench(const Part& p) { draw_prefab(p, PropKind::bench, 2 * p.options.scale); } // only its length grows
 
 // Here the axis of the options is the one that the wall faces; the box runs across it.
 void window_box(const Part& p) {
@@ -161,16 +164,20 @@ uint32_t step_count(uint32_t given) { return given >= 2 ? std::min(given, MAX_ST
 // Each step is a block that reaches down to where the stairs begin.
 void stairs(const Part& p) {
     const Vec3 way = p.options.to.value_or(p.at + Vec3{-4, 0, 4}) - p.at;
-    if (!p.charge(std::fmax(std::fabs(way.z), 0.1F) * std::fmax(std::fabs(way.x) + std::fabs(way.y), 0.1F))) return;
+    const uint32_t steps = step_count(p.options.steps);
+    const float width = size_or(p.options.w, 1.5F);
+    if (!p.charge(std::fmax(std::fabs(way.z), 0.1F) * std::fmax(std::fabs(way.x) + std::fabs(way.y), 0.1F),
+                  width * (length(way) + std::fabs(way.z) * static_cast<float>(steps) / 2))) {
+        return;
+    }
     const uint32_t colour = p.options.color.value_or(rgb(190, 184, 172));
     const InkScope ink(p.context, p.tag(colour, 0xA6));
 
-    const float half = size_or(p.options.w, 1.5F) / 2 / std::fmax(length(Vec2{way.x, way.y}), 0.1F);
+    const float half = width / 2 / std::fmax(length(Vec2{way.x, way.y}), 0.1F);
     const Vec3 side = {-way.y * half, way.x * half, 0};
     const auto widened = [](float a, float b, float by) {
         return Span{std::fmin(a, b) - std::fabs(by), std::fmax(a, b) + std::fabs(by)};
     };
-    const uint32_t steps = step_count(p.options.steps);
     for (uint32_t i = 0; i < steps; ++i) {
         const Vec3 from = way * (static_cast<float>(i) / static_cast<float>(steps));
         const Vec3 to = way * (static_cast<float>(i + 1) / static_cast<float>(steps));
@@ -225,10 +232,10 @@ int canopy_shade(float shade) { return std::clamp(num::round_to_i32(shade), 1, 4
 
 // Always stands on the ground plane.
 void parasol(const Part& part) {
-    if (!part.charge(4)) return;
+    const float height = size_or(part.options.h, 2.2F), radius = size_or(part.options.w, 1);
+    if (!part.charge(4, 14 * radius)) return; // however large, it has as many spokes
     Part p = part;
     p.at.z = 0;
-    const float height = size_or(p.options.h, 2.2F), radius = size_or(p.options.w, 1);
     p.box(rgb(96, 78, 60), around(0, 0.04F), around(0, 0.04F), {0, height + 0.1F}, 2);
 
     const Ramp ramps[] = {cached_shade_ramp(p.options.color.value_or(rgb(226, 110, 90))),

@@ -365,29 +365,30 @@ void for_each_piece(std::span<const Vec3> points, float start_radius, float end_
     }
 }
 
-// Roughly, in samples. A thick end beside a fine one makes many large balls, which the verb's charge doesn't show.
+// In pixels, of which even the finest ball is worth some. A thick end beside a fine one makes many large balls.
 float piece_work(const Camera& camera, Vec3 start, Vec3 end, float start_radius, float end_radius) {
     const float from = start_radius * camera.zoom;
     const float to = end_radius * camera.zoom;
     const float mean_area = math::PI / 3 * (from * from + from * to + to * to);
-    const float ball = num::clamp(mean_area, 1.0F, static_cast<float>(FRAME_PIXELS)) / 16;
+    const float ball = num::clamp(mean_area, 16.0F, static_cast<float>(FRAME_PIXELS));
     return ball * static_cast<float>(ball_intervals(length(end - start), ball_spacing(start_radius, end_radius)));
 }
 
 } // namespace
 
-void paint_tube(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
-                std::span<const Vec3> points, float start_radius, float end_radius, BallFinish finish) {
-    if (points.size() < 2) return;
+float paint_tube(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
+                 std::span<const Vec3> points, float start_radius, float end_radius, BallFinish finish) {
+    if (points.size() < 2) return 0;
     float work = 0;
     for_each_piece(points, start_radius, end_radius, [&](Vec3 start, Vec3 end, float from_radius, float to_radius) {
         work += piece_work(context, start, end, from_radius, to_radius);
     });
-    if (!samples.admit(num::to_u64(work))) return;
+    if (!samples.admit(num::to_u64(work / 16))) return work;
     const InkScope ink(context, material_ink_tag(context, material));
     for_each_piece(points, start_radius, end_radius, [&](Vec3 start, Vec3 end, float from_radius, float to_radius) {
         draw_ball_chain(context, colour::rgb(material.color), finish, start, end, from_radius, to_radius);
     });
+    return work;
 }
 
 float polyline_length(std::span<const Vec3> points) {

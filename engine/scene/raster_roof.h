@@ -30,9 +30,9 @@ void paint_roof(RenderContext& context, SampleCount& samples, const SceneMateria
 
 // The verbs charge these two.
 void paint_ball(RenderContext& context, const SceneMaterial& material, Vec3 centre, float radius, BallFinish finish);
-// Draws nothing when that would take ages: `samples` are charged instead.
-void paint_tube(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
-                std::span<const Vec3> points, float start_radius, float end_radius, BallFinish finish);
+// Draws nothing when that would take ages: `samples` are charged instead. Gives back how many pixels its balls have.
+float paint_tube(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
+                 std::span<const Vec3> points, float start_radius, float end_radius, BallFinish finish);
 
 float polyline_length(std::span<const Vec3> points);
 // The box around the points, larger by the radius on every side.

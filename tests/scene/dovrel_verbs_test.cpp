@@ -126,6 +126,18 @@ TEST(DovrelVerbs, WildNumbersEndSoon) {
     EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 60); // usually less than one
 }
 
+// Each alone is soon drawn and costs next to nothing at this zoom; a frame full of them would take a minute.
+TEST(DovrelVerbs, ManyHugeThingsAreTooMuchForAFrame) {
+    for (const std::string call : {"part('crates', 0, 0, 0, {scale = 10})", "part('parasol', 0, 0, 0, {w = 80})",
+                                   "part('stairs', 0, 0, 0, {to = {1, 0, 9}, w = 9})", "cyl(0, 0, 0, 0.1, 40)",
+                                   "tube({{0, 0}, {9, 0}, {0, 9}, {9, 9}}, 0.001)"}) {
+        DovrelRun run(0.5F);
+        run.context.zoom = 4;
+        EXPECT_EQ(run(call), "nil") << call;
+        EXPECT_TRUE(run("for i = 1, 390 do " + call + " end").contains("budget")) << call;
+    }
+}
+
 // Shapes that every frame draws anew cost what is seen of them, not their corners nor what lies beyond the picture.
 TEST(DovrelVerbs, LargeRoundPlatformsAndPondsFitAFrame) {
     for (const char* call : {"local p = {} for i = 1, 32 do p[i] = {5 * math.cos(i * math.pi / 16), "
