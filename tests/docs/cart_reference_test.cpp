@@ -355,6 +355,8 @@ TEST(CartCheck, NamesThePlaceOfAMistakeInAScript) {
         {R"("entities": [{"at": [[0,0],[0,1],[0,2],[0,3],[0,4],[1,0],[1,1],[1,2],[1,3],[1,4],[2,0],[2,1],[2,2],[2,3],[2,4],)"
          R"([3,0],[3,1],[3,2],[3,3],[3,4],[4,0],[4,1],[4,2],[4,3],[4,4]]}])",
          "entities[0].at: only the first 24 count"},
+        {R"("entities": [{"name": "Clue", "at": [[2, 3]]}])",
+         "entities[0].at: 7 of 8 stand elsewhere: say \"count\": 1"},
         {R"("type": "loop", "scene": {"script": ["x = 1", "y = 2"]})",
          "scene.script: one text, not a list of lines"},
     };

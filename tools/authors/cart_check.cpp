@@ -217,6 +217,18 @@ void find_lost_places(const JsonValue& stage, const CartRecord& record, Complain
     }
 }
 
+// One place in "at" makes no single pickup: without a count there are as many as the role usually has.
+void find_unasked_copies(const JsonValue& stage, const CartRecord& record, Complaints& complaints) {
+    const std::span<const JsonValue> entities = json::get(stage, "entities").items();
+    for (size_t i = 0; i < std::min(entities.size(), record.entities.size()); ++i) {
+        const CartEntity& entity = record.entities[i];
+        const size_t places = entity.positions.size();
+        if (places == 0 || entity.count <= places || !json::get(entities[i], "count").is_null()) continue;
+        complaints.push_back(text::format("entities[{}].at: {} of {} stand elsewhere: say \"count\": {}", i,
+                                          entity.count - places, entity.count, places));
+    }
+}
+
 // --- Scripts ---
 
 // Without the kit's.
@@ -427,6 +439,7 @@ void check_levels(const JsonValue& cart, const CartRecord& record, int frames, C
         find_idle_rules(record.levels[i], found);
         find_unseen_goal(level, record.levels[i], found);
         find_lost_places(level, record.levels[i], found);
+        find_unasked_copies(level, record.levels[i], found);
         check_stage(level, record, found);
         play(level, record.levels[i], frames, found);
         for (const std::string& complaint : found) {
@@ -454,6 +467,7 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
     find_idle_doors(record, complaints);
     find_unseen_goal(*json, record, complaints);
     find_lost_places(*json, record, complaints);
+    find_unasked_copies(*json, record, complaints);
     if (record.scene && !record.loop && !record.custom) {
         complaints.emplace_back("scene: hides a game's player and entities; it belongs into a \"loop\"");
     }
