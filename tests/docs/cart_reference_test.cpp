@@ -357,6 +357,8 @@ TEST(CartCheck, NamesThePlaceOfAMistakeInAScript) {
          "entities[0].at: only the first 24 count"},
         {R"("entities": [{"name": "Clue", "at": [[2, 3]]}])",
          "entities[0].at: 7 of 8 stand elsewhere: say \"count\": 1"},
+        {R"("interiors": [{"entities": [{"role": "foe", "at": [[2, 3], [1, 0]]}]}])",
+         "interiors[0].entities[0].at: 1 of 3 stand elsewhere: say \"count\": 2"},
         {R"("type": "loop", "scene": {"script": ["x = 1", "y = 2"]})",
          "scene.script: one text, not a list of lines"},
     };
@@ -373,6 +375,7 @@ TEST(CartCheck, AcceptsWhatWorksInSomeStageOrIsTheAuthorsOwn) {
         "script": "function update(dt) hud(#each('Key')) end"})", 1);
     expect_no_complaint(R"({"script": "function spawn(x) hud(x) end pool = {}
         function update(dt) spawn('a') pool.each = hud pool.each('b') end"})", 1);
+    expect_no_complaint(R"({"wave_mode": "arcade", "entities": [{"role": "foe", "at": [[2, 3]]}]})", 0); // they come later
     // Battles have no mode, and only the studio reads its edits.
     expect_no_complaint(R"({"mode": "none", "entities": [{"role": "unit"}], "edits": ["Make it night"]})", 0);
 }

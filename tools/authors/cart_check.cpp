@@ -208,25 +208,37 @@ void find_unseen_goal(const JsonValue& stage, const CartRecord& record, Complain
     complaints.push_back(text::format("goal.text: the console says \"{}\" instead", cart::goal_text(record)));
 }
 
-void find_lost_places(const JsonValue& stage, const CartRecord& record, Complaints& complaints) {
-    const std::span<const JsonValue> entities = json::get(stage, "entities").items();
-    for (size_t i = 0; i < std::min(entities.size(), record.entities.size()); ++i) {
-        const size_t kept = record.entities[i].positions.size();
-        if (json::get(entities[i], "at").items().size() <= kept) continue;
-        complaints.push_back(text::format("entities[{}].at: only the first {} count", i, kept));
-    }
+// Foes of waves come from the edges, and in a battle only fighters appear.
+bool stands_from_the_start(const CartRecord& stage, const CartEntity& entity) {
+    return entity.role == EntityRole::foe ? stage.wave_mode == WaveMode::none : !stage.tactics;
 }
 
-// One place in "at" makes no single pickup: without a count there are as many as the role usually has.
-void find_unasked_copies(const JsonValue& stage, const CartRecord& record, Complaints& complaints) {
-    const std::span<const JsonValue> entities = json::get(stage, "entities").items();
+// One place makes no single pickup: without a count there are as many as the role usually has.
+std::string misplaced(const JsonValue& value, const CartRecord& stage, const CartEntity& entity) {
+    const std::span<const JsonValue> places = json::get(value, "at").items();
+    const size_t kept = entity.positions.size();
+    if (places.size() > kept) return text::format("only the first {} count", kept);
+    const bool has_places = !places.empty() && std::ranges::all_of(places, &JsonValue::is_array);
+    const bool has_count = !json::get(value, "count").is_null();
+    if (!has_places || has_count || entity.count <= kept || !stands_from_the_start(stage, entity)) return "";
+    return text::format("{} of {} stand elsewhere: say \"count\": {}", entity.count - kept, entity.count, kept);
+}
+
+// In the cart, its levels and its rooms.
+void find_misplaced(const JsonValue& cart, const CartRecord& record, const std::string& path, Complaints& complaints) {
+    const std::span<const JsonValue> entities = json::get(cart, "entities").items();
     for (size_t i = 0; i < std::min(entities.size(), record.entities.size()); ++i) {
-        const CartEntity& entity = record.entities[i];
-        const size_t places = entity.positions.size();
-        if (places == 0 || entity.count <= places || !json::get(entities[i], "count").is_null()) continue;
-        complaints.push_back(text::format("entities[{}].at: {} of {} stand elsewhere: say \"count\": {}", i,
-                                          entity.count - places, entity.count, places));
+        const std::string wrong = misplaced(entities[i], record, record.entities[i]);
+        if (!wrong.empty()) complaints.push_back(text::format("{}entities[{}].at: {}", path, i, wrong));
     }
+    const auto look_into = [&](const char* key, const std::vector<CartRecord>& records) {
+        const std::span<const JsonValue> carts = json::get(cart, key).items();
+        for (size_t i = 0; i < std::min(carts.size(), records.size()); ++i) {
+            find_misplaced(carts[i], records[i], text::format("{}{}[{}].", path, key, i), complaints);
+        }
+    };
+    look_into("levels", record.levels);
+    look_into("interiors", record.interiors);
 }
 
 // --- Scripts ---
@@ -438,8 +450,6 @@ void check_levels(const JsonValue& cart, const CartRecord& record, int frames, C
         Complaints found;
         find_idle_rules(record.levels[i], found);
         find_unseen_goal(level, record.levels[i], found);
-        find_lost_places(level, record.levels[i], found);
-        find_unasked_copies(level, record.levels[i], found);
         check_stage(level, record, found);
         play(level, record.levels[i], frames, found);
         for (const std::string& complaint : found) {
@@ -466,8 +476,7 @@ std::vector<std::string> check_cart(std::string_view text, int frames) {
     find_idle_rules(record, complaints);
     find_idle_doors(record, complaints);
     find_unseen_goal(*json, record, complaints);
-    find_lost_places(*json, record, complaints);
-    find_unasked_copies(*json, record, complaints);
+    find_misplaced(*json, record, "", complaints);
     if (record.scene && !record.loop && !record.custom) {
         complaints.emplace_back("scene: hides a game's player and entities; it belongs into a \"loop\"");
     }
