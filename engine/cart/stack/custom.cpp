@@ -45,7 +45,7 @@ uint32_t carved_colour(const FaceCells& cells, uint32_t x, uint32_t y, uint32_t 
 void carve(StackModel& model, const ModelFaces& faces) {
     const FaceCells cells{faces, model.width, model.depth, model.height};
     if (!cells.are_complete()) return;
-    std::vector<uint32_t> glowing = faces.emissive; // of any length: carts may repeat colours
+    std::vector<uint32_t> glowing = faces.emissive; // thousands, where a cart repeats colours
     std::ranges::sort(glowing);
     for (uint32_t z = 0; z < model.height; ++z) {
         for (uint32_t y = 0; y < model.depth; ++y) {

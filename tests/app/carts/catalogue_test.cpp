@@ -153,6 +153,7 @@ TEST_F(Catalogue, AGameThatNobodyLooksAtHoldsNoScript) {
     games = catalogue::load_games(BUILTINS);
     auto& game = dynamic_cast<CartGame&>(*games.back());
     EXPECT_FALSE(game.script);
+    EXPECT_EQ(game.restarts, 0U); // nor did one run: with thousands of games the console would start late
     RenderContext context(0, 1.3F, -0.12F);
     game.reset(context);
     EXPECT_TRUE(game.script);

@@ -35,6 +35,9 @@ TEST(CustomModels, FitIntoMemory) {
     ASSERT_EQ(models.size(), 12u);
     EXPECT_EQ(models[5].size, (Size{44, 44, 44}));
     EXPECT_EQ(models[6].size, (Size{44, 44, 42}));
+    const std::string faces = R"("palette": {"a": 0}, "top": ["a"], "side": ["a"], "front": ["a"], "back": ["a"])";
+    const std::string letters(9999, 'a');
+    EXPECT_EQ(read_model(faces + R"(, "emissive": ")" + letters + '"').faces.value().emissive.size(), 4096u);
 }
 
 TEST(CustomModels, AreSkippedWhenEmpty) {
