@@ -137,11 +137,12 @@ TEST(CartPlay, WhoBouncesOnTheOrchardGoesOn) {
 
 TEST(CartPlay, WhatFleesCanBeCaught) {
     Session session(R"({"auto_scene": false, "player": {"x": 3, "y": 0}, "goal": {"kind": "collect"},
-        "props": [{"kind": "crate", "x": 8, "y": -0.8}, {"kind": "crate", "x": 8, "y": 0.8}],
+        "props": [{"kind": "crate", "x": 8, "y": -1}, {"kind": "crate", "x": 8, "y": 1}],
         "entities": [{"name": "Hen", "move": "flee", "speed": 4, "at": [[6, 0]], "count": 1},
                      {"name": "Kitten", "role": "npc", "move": "flee", "speed": 4, "size": 0.4, "at": [[8, 0]]}]})");
     session.run(90, {.down = true, .right = true}); // toward the gap between the crates
     EXPECT_EQ(session.game.outcome(), Outcome::Won);
+    EXPECT_LT(session.game.actors[0].at.x, 7.5F) << "the hen hides where the player only just fits in";
     EXPECT_GT(session.game.actors[1].at.x, 8.5F) << "nobody has to catch the kitten";
 }
 
