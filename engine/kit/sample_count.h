@@ -4,6 +4,7 @@
 
 #include "engine/base/number.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <limits>
@@ -11,17 +12,18 @@
 struct SampleCount {
     uint64_t charged = 0; // estimated by what draws them
     uint64_t plotted = 0; // counted one by one
+    uint64_t taken = 0;   // in truth, by what can take far more than its estimate
     uint64_t budget = std::numeric_limits<uint64_t>::max() / 4; // of this bake or frame
 
-    uint64_t total() const { return num::add_saturating(charged, plotted); }
+    // Estimates leave out what hardly matters at usual sizes. A scene that takes more than a hundred times its price
+    // pays a hundredth of what it takes.
+    uint64_t total() const { return std::max(num::add_saturating(charged, plotted), taken / 100); }
     bool over_budget() const { return total() > budget; }
 
     void charge(uint64_t samples) { charged = num::add_saturating(charged, samples); }
     // Rounds toward zero; what is negative or NaN costs nothing.
     void charge_estimate(float samples) { charge(num::to_u64(samples)); }
-
-    // Estimates leave out what hardly matters at usual sizes. What takes more than a hundred times as long pays for it.
-    static uint64_t price(float estimate, float taken) { return num::to_u64(std::fmax(estimate, taken / 100)); }
+    void take(float samples) { taken = num::add_saturating(taken, num::to_u64(samples)); }
 
     // Says whether something is to be drawn that takes so many samples. What would overrun the budget wildly is charged
     // in place of being drawn: a script's mistake must not keep the console busy for hours.
@@ -29,5 +31,13 @@ struct SampleCount {
         if (num::add_saturating(total(), samples) <= budget * 4) return true;
         charge(samples);
         return false;
+    }
+    // The same for what is charged by an estimate and can take far more, though no more than sixteen times what is
+    // admitted.
+    bool pay(float estimate, float takes) {
+        if (!admit(num::to_u64(std::fmax(estimate, takes / 16)))) return false;
+        charge_estimate(estimate);
+        take(takes);
+        return true;
     }
 };

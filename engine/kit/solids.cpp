@@ -23,10 +23,8 @@ void draw_lathe(RenderContext& context, SampleCount& samples, const LatheStyle& 
     float widest = 0.05F;
     for (const float radius : radii) widest = std::fmax(widest, radius);
     const float lid = widest / sample_step(context, 0.08F);
-    const uint64_t cost = SampleCount::price(
-        context.zoom * context.zoom * std::fmax(height, 0.1F) * (2 * widest) * 1.6F, math::PI * lid * lid);
-    if (!samples.admit(cost)) return;
-    samples.charge(cost);
+    const float side = context.zoom * context.zoom * std::fmax(height, 0.1F) * (2 * widest) * 1.6F;
+    if (!samples.pay(side, math::PI * lid * lid)) return;
     const InkScope ink(context, material_ink_tag(context, style.colour, style.ink));
     const uint8_t material = style.material ? static_cast<uint8_t>(*style.material) : NO_MATERIAL;
     context.draw_lathe(style.colour, material, [&](float t) { return profile_at(radii, t); }, foot.x, foot.y, foot.z,

@@ -39,15 +39,14 @@ struct Part : prefab::Prefab {
     Vec3 on_axis(float along, float across, float z) const {
         return options.axis_x ? Vec3{along, across, z} : Vec3{across, along, z};
     }
-    // Charges for about so many square units. Where a script can make it far more, the
-    // surface says how much is drawn. False when the scene can't afford them by far.
-    bool charge(float area, float surface = 0) const {
-        const float step = sample_step(context, 0.045F);
-        const uint64_t cost =
-            SampleCount::price(area * (context.zoom * context.zoom) * 1.5F, surface / (step * step));
-        if (!samples.admit(cost)) return false;
-        samples.charge(cost);
-        return true;
+    // Charges for about so many square units. Parts that a script can make huge also say how many samples they take.
+    // False when the scene can't afford them by far.
+    bool charge(float area, float taken = 0) const {
+        return samples.pay(area * (context.zoom * context.zoom) * 1.5F, taken);
+    }
+    float box_samples(Vec3 size) const {
+        const Vec3 steps = size * (1 / sample_step(context, 0.045F)) + Vec3{1, 1, 1}; // at least one row each
+        return steps.x * steps.y + (steps.x + steps.y) * steps.z;
     }
     uint32_t tag(uint32_t tinted_by, uint8_t marker) const {
         return kit::own_or_tinted_tag(context, tinted_by, marker);
@@ -108,14 +107,18 @@ void barrel(const Part& p) {
     p.lathe(p.options.color.value_or(rgb(138, 96, 64)), MaterialKind::planks, {}, height, kit::bulge_radius);
 }
 
-void draw_prefab(const Part& p, PropKind kind, float surface) {
-    if (!p.charge(1.2F, surface)) return;
+void draw_prefab(const Part& p, PropKind kind, float taken) {
+    if (!p.charge(1.2F, taken)) return;
     std::optional<RGB> colour;
     if (p.options.color) colour = colour::unpacked(*p.options.color);
     kit::draw_prefab(p.context, kind, p.at, p.options.scale, colour, p.options.seed);
 }
-void crates(const Part& p) { draw_prefab(p, PropKind::crates, 4 * p.options.scale * p.options.scale); }
-void bench(const Part& p) { draw_prefab(p, PropKind::bench, 2 * p.options.scale); } // only its length grows
+void crates(const Part& p) {
+    draw_prefab(p, PropKind::crates, 2 * p.box_samples(Vec3{0.84F, 0.84F, 0.84F} * p.options.scale));
+}
+void bench(const Part& p) { // only its length grows
+    draw_prefab(p, PropKind::bench, 2 * p.box_samples({1.9F * p.options.scale, 0.3F, 0.2F}));
+}
 
 // Here the axis of the options is the one that the wall faces; the box runs across it.
 void window_box(const Part& p) {
@@ -165,16 +168,19 @@ uint32_t step_count(uint32_t given) { return given >= 2 ? std::min(given, MAX_ST
 void stairs(const Part& p) {
     const Vec3 way = p.options.to.value_or(p.at + Vec3{-4, 0, 4}) - p.at;
     const uint32_t steps = step_count(p.options.steps);
-    const float width = size_or(p.options.w, 1.5F);
+    const float half = size_or(p.options.w, 1.5F) / 2 / std::fmax(length(Vec2{way.x, way.y}), 0.1F);
+    const Vec3 side = {-way.y * half, way.x * half, 0};
+    // The blocks lie along the axes: those of slanting stairs cover each other for the most part.
+    const auto count = static_cast<float>(steps);
+    const Vec3 block = {std::fabs(way.x) / count + 2 * std::fabs(side.x),
+                        std::fabs(way.y) / count + 2 * std::fabs(side.y), std::fabs(way.z) / 2};
     if (!p.charge(std::fmax(std::fabs(way.z), 0.1F) * std::fmax(std::fabs(way.x) + std::fabs(way.y), 0.1F),
-                  width * (length(way) + std::fabs(way.z) * static_cast<float>(steps) / 2))) {
+                  count * p.box_samples(block))) {
         return;
     }
     const uint32_t colour = p.options.color.value_or(rgb(190, 184, 172));
     const InkScope ink(p.context, p.tag(colour, 0xA6));
 
-    const float half = width / 2 / std::fmax(length(Vec2{way.x, way.y}), 0.1F);
-    const Vec3 side = {-way.y * half, way.x * half, 0};
     const auto widened = [](float a, float b, float by) {
         return Span{std::fmin(a, b) - std::fabs(by), std::fmax(a, b) + std::fabs(by)};
     };
@@ -233,7 +239,7 @@ int canopy_shade(float shade) { return std::clamp(num::round_to_i32(shade), 1, 4
 // Always stands on the ground plane.
 void parasol(const Part& part) {
     const float height = size_or(part.options.h, 2.2F), radius = size_or(part.options.w, 1);
-    if (!part.charge(4, 14 * radius)) return; // however large, it has as many spokes
+    if (!part.charge(4, 7000 * radius)) return; // however large, it has as many spokes
     Part p = part;
     p.at.z = 0;
     p.box(rgb(96, 78, 60), around(0, 0.04F), around(0, 0.04F), {0, height + 0.1F}, 2);

@@ -109,6 +109,8 @@ Result<> draw_balls(SceneHost& host, const Strand& strand) {
     const float pixel_radius = strand.radius * context.zoom;
     const uint64_t ball = std::max<uint64_t>(num::to_u64(math::PI * pixel_radius * pixel_radius), 1);
     if (strand.count > 0) {
+        for_each_bead(strand.path, strand.count,
+                      [&](Vec3 at) { host.samples.take(ball_work(context, at, strand.radius)); });
         TRY(charge_strand(host, strand.count * ball));
         for_each_bead(strand.path, strand.count, [&](Vec3 at) {
             context.draw_ball(color, BallFinish::Gloss, at.x, at.y, at.z, strand.radius);
@@ -117,6 +119,7 @@ Result<> draw_balls(SceneHost& host, const Strand& strand) {
     }
     const std::vector<Vec3>& points = strand.path.points;
     const float cord = std::ceil(4 * context.zoom * pixel_radius * strand.path.total);
+    host.samples.take(tube_work(context, points, strand.radius, strand.radius));
     TRY(charge_strand(host, num::add_saturating(points.size() * ball, num::to_u64(cord))));
     for (size_t i = 1; i < points.size(); ++i) {
         draw_ball_chain(context, color, BallFinish::Solid, points[i - 1], points[i], strand.radius, strand.radius);

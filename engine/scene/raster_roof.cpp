@@ -365,36 +365,38 @@ void for_each_piece(std::span<const Vec3> points, float start_radius, float end_
     }
 }
 
-// In pixels, of which even the finest ball is worth some. A thick end beside a fine one makes many large balls.
-float piece_work(const Camera& camera, Vec3 start, Vec3 end, float start_radius, float end_radius) {
-    const float from = start_radius * camera.zoom;
-    const float to = end_radius * camera.zoom;
-    const float mean_area = math::PI / 3 * (from * from + from * to + to * to);
-    const float ball = num::clamp(mean_area, 16.0F, static_cast<float>(FRAME_PIXELS));
-    return ball * static_cast<float>(ball_intervals(length(end - start), ball_spacing(start_radius, end_radius)));
-}
-
-} // namespace
-
-float paint_tube(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
-                 std::span<const Vec3> points, float start_radius, float end_radius, BallFinish finish) {
-    if (points.size() < 2) return 0;
-    float work = 0;
-    for_each_piece(points, start_radius, end_radius, [&](Vec3 start, Vec3 end, float from_radius, float to_radius) {
-        work += piece_work(context, start, end, from_radius, to_radius);
-    });
-    if (!samples.admit(num::to_u64(work / 16))) return work;
-    const InkScope ink(context, material_ink_tag(context, material));
-    for_each_piece(points, start_radius, end_radius, [&](Vec3 start, Vec3 end, float from_radius, float to_radius) {
-        draw_ball_chain(context, colour::rgb(material.color), finish, start, end, from_radius, to_radius);
-    });
-    return work;
-}
-
 float polyline_length(std::span<const Vec3> points) {
     float total = 0;
     for (size_t i = 1; i < points.size(); ++i) total += length(points[i] - points[i - 1]);
     return total;
+}
+
+} // namespace
+
+float ball_work(const Camera& camera, Vec3 at, float radius) {
+    const float pixels = radius * camera.zoom * camera.perspective_factor(camera.project(at.x, at.y, at.z).depth);
+    return num::clamp(math::PI * pixels * pixels, 16.0F, static_cast<float>(FRAME_PIXELS));
+}
+
+float tube_work(const Camera& camera, std::span<const Vec3> points, float start_radius, float end_radius) {
+    float work = 0;
+    for_each_piece(points, start_radius, end_radius, [&](Vec3 start, Vec3 end, float from_radius, float to_radius) {
+        const int balls = ball_intervals(length(end - start), ball_spacing(from_radius, to_radius)) + 1;
+        const float both_ends = ball_work(camera, start, from_radius) + ball_work(camera, end, to_radius);
+        work += static_cast<float>(balls) * both_ends / 2;
+    });
+    return work;
+}
+
+void paint_tube(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
+                std::span<const Vec3> points, float start_radius, float end_radius, BallFinish finish) {
+    const float estimate =
+        4 * context.zoom * context.zoom * polyline_length(points) * std::fmax(start_radius, end_radius);
+    if (!samples.pay(estimate, tube_work(context, points, start_radius, end_radius))) return;
+    const InkScope ink(context, material_ink_tag(context, material));
+    for_each_piece(points, start_radius, end_radius, [&](Vec3 start, Vec3 end, float from_radius, float to_radius) {
+        draw_ball_chain(context, colour::rgb(material.color), finish, start, end, from_radius, to_radius);
+    });
 }
 
 SceneBox padded_bounds(std::span<const Vec3> points, float radius) {

@@ -28,13 +28,17 @@ namespace scene {
 // Charges its samples itself.
 void paint_roof(RenderContext& context, SampleCount& samples, const SceneMaterial& material, const SceneRoof& roof);
 
-// The verbs charge these two.
+// The verb charges it.
 void paint_ball(RenderContext& context, const SceneMaterial& material, Vec3 centre, float radius, BallFinish finish);
-// Draws nothing when that would take ages: `samples` are charged instead. Gives back how many pixels its balls have.
-float paint_tube(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
-                 std::span<const Vec3> points, float start_radius, float end_radius, BallFinish finish);
+// Charges its samples itself.
+void paint_tube(RenderContext& context, SampleCount& samples, const SceneMaterial& material,
+                std::span<const Vec3> points, float start_radius, float end_radius, BallFinish finish);
 
-float polyline_length(std::span<const Vec3> points);
+// The pixels that a ball takes, and all balls of a tube. Even the finest ball is worth some, and close to a camera with
+// perspective they are large.
+float ball_work(const Camera& camera, Vec3 at, float radius);
+float tube_work(const Camera& camera, std::span<const Vec3> points, float start_radius, float end_radius);
+
 // The box around the points, larger by the radius on every side.
 SceneBox padded_bounds(std::span<const Vec3> points, float radius);
 

@@ -240,11 +240,8 @@ Result<ScriptValue> tube(SceneHost& host, ScriptArgs args) {
     const float scale = host.placement().scale;
     const float start = radius * scale;
     const float end = opt_number(options, "r2", radius) * scale;
-    const float widest = std::fmax(start, end);
-    const float work = paint_tube(host.target, host.samples, material, points, start, end, shade_option(options));
-    const float zoom = host.target.zoom;
-    host.samples.charge(SampleCount::price(4 * zoom * zoom * polyline_length(points) * widest, work));
-    return call.charge(padded_bounds(points, widest), option_flag(options, "fly"));
+    paint_tube(host.target, host.samples, material, points, start, end, shade_option(options));
+    return call.charge(padded_bounds(points, std::fmax(start, end)), option_flag(options, "fly"));
 }
 
 } // namespace scene::verb

@@ -78,10 +78,9 @@ Result<ScriptValue> tree(SceneHost& host, ScriptArgs args) {
     if (known->takes_snow) record.b1 = option_flag(options, "snow");
     const Vec3 foot = place_point(host, {x, y, z});
     const float pixels = size * host.target.zoom;
-    const uint64_t samples = num::to_u64(9 * pixels * pixels);
-    if (host.samples.admit(samples)) {
+    const float closeness = host.target.perspective_factor(host.target.project(foot.x, foot.y, foot.z).depth);
+    if (host.samples.pay(9 * pixels * pixels, 9 * pixels * pixels * closeness * closeness)) {
         host.target.draw_tree(record, whole_option(options, "seed", 3), foot.x, foot.y, foot.z, size);
-        host.samples.charge(samples);
     }
     return call.charge(standing_box(foot, 2 * size, 5 * size));
 }

@@ -126,10 +126,13 @@ TEST(DovrelVerbs, WildNumbersEndSoon) {
     EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 60); // usually less than one
 }
 
-// Each alone is soon drawn and costs next to nothing at this zoom; a frame full of them would take a minute.
+// Each alone is soon drawn and costs next to nothing at this zoom; a frame full of them would take seconds.
 TEST(DovrelVerbs, ManyHugeThingsAreTooMuchForAFrame) {
     for (const std::string call : {"part('crates', 0, 0, 0, {scale = 10})", "part('parasol', 0, 0, 0, {w = 80})",
-                                   "part('stairs', 0, 0, 0, {to = {1, 0, 9}, w = 9})", "cyl(0, 0, 0, 0.1, 40)",
+                                   "part('stairs', 0, 0, 0, {to = {1, 0, 9}, w = 9})",
+                                   "part('stairs', 0, 0, 0, {to = {0.1, 0.1, 0}, w = 9, steps = 256})",
+                                   "part('stairs', 0, 0, 0, {to = {0.1, 0, 0}, w = 90, steps = 256})",
+                                   "cyl(0, 0, 0, 0.1, 40)",
                                    "tube({{0, 0}, {9, 0}, {0, 9}, {9, 9}}, 0.001)"}) {
         DovrelRun run(0.5F);
         run.context.zoom = 4;
