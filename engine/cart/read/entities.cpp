@@ -173,6 +173,17 @@ constexpr Words<AnimStyle> ANIM_STYLES[] = {
     {AnimStyle::sway, "sway dance wobble"},
 };
 
+// By itself or by a rule.
+bool is_worth_points(const CartRecord& place, const CartEntity& entity) {
+    if (entity.points > 0) return true;
+    const std::string_view event = entity.role == EntityRole::foe ? "defeat" : "collect";
+    const std::string name = text::lower(entity.name);
+    return std::ranges::any_of(place.rules, [&](const CartRule& rule) {
+        const bool is_about_it = rule.event == event && (rule.target.empty() || rule.target == name);
+        return is_about_it && rule.action.ends_with("score") && rule.amount > 0;
+    });
+}
+
 } // namespace
 
 EntityRole read_role(const JsonValue& entity) {
@@ -202,7 +213,7 @@ bool gives_points(const CartRecord& record, const CartEntity& entity) {
 bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity) {
     if (entity.is_gift || !gives_points(place, entity)) return false;
     const bool is_foe = entity.role == EntityRole::foe;
-    return (goal == GoalKind::score && entity.points > 0) || (goal == GoalKind::defeat && is_foe) ||
+    return (goal == GoalKind::score && is_worth_points(place, entity)) || (goal == GoalKind::defeat && is_foe) ||
            (goal == GoalKind::collect && !is_foe);
 }
 

@@ -49,6 +49,8 @@ TEST(CartGoals, AScoreOutOfReachIsMetWhenNothingIsLeft) {
         {R"(, {"name": "Boar", "role": "foe", "at": [[6, 0]]}])", Outcome::Won}, // nobody could defeat it
         {R"(, {"name": "Ball", "role": "ball", "at": [[6, 0]]}])", Outcome::Playing},
         {R"(, {"name": "Leaf", "points": 0, "at": [[6, 0]]}])", Outcome::Won},
+        {R"(, {"name": "Leaf", "points": 0, "at": [[6, 0]]}],
+            "logic": [{"when": "collect", "of": "Leaf", "do": "score"}])", Outcome::Playing},
         {R"(], "script": "function update(dt) hud(score()) end")", Outcome::Playing}, // it may add some
         {R"(], "goal": {"kind": "score", "target": 99, "time_limit": 60})", Outcome::Playing},
         {R"(], "logic": [{"when": "every", "at": 9, "do": "score"}])", Outcome::Playing},
