@@ -156,7 +156,7 @@ void draw_player_lantern(CoreFrame& frame, float x, float y) {
 
 void draw_actors(CoreFrame& frame, const CartGame& game) {
     for (const Actor& actor : game.actors) {
-        if (!actor.alive || actor.entity >= frame.record.entities.size()) continue;
+        if (!cart::is_shown(game, actor) || actor.entity >= frame.record.entities.size()) continue;
         const int32_t x = frame.column_of(actor.at.x);
         if (!frame.in_view(static_cast<float>(x), -28, 388)) continue;
         Subject subject{.entity = frame.record.entities[actor.entity],

@@ -265,8 +265,8 @@ void come_back(Step& step) {
 }
 
 void appear(Step& step) {
-    if (waits_for_landing(step.game, step.entity)) return;
     Actor& actor = step.actor;
+    if (waits_for_landing(step.game, actor)) return;
     num::count_down(actor.appear_timer, step.dt);
     if (actor.appear_timer > 0) return;
     if (step.in_waves()) settle(step.game, actor, actor.target);

@@ -155,7 +155,8 @@ Answer spawn(Host& host, const Args& args) {
     if (*place == game.actors.size()) game.actors.emplace_back();
     Actor& actor = game.actors[*place];
     actor = cart::make_actor(game, *entity, {x, y}, cart::ground_height(game, {x, y}));
-    if (cart::waits_for_landing(game, game.record.entities[*entity])) actor.appear_timer = cart::APPEAR_SECONDS;
+    actor.appear_timer = cart::APPEAR_SECONDS;
+    if (!cart::waits_for_landing(game, actor)) actor.appear_timer = 0; // at once
     if (game.tactics) game.place_unit(static_cast<uint32_t>(*place));
     return ScriptValue(*place);
 }

@@ -210,7 +210,7 @@ void add_actors(const Scene& scene, std::vector<DrawItem>& items) {
     const float time = scene.game.clock;
     for (uint32_t i = 0; i < scene.game.actors.size(); ++i) {
         const Actor& actor = scene.game.actors[i];
-        if (!actor.alive) continue;
+        if (!cart::is_shown(scene.game, actor)) continue;
         const CartEntity& entity = scene.game.record.entities[actor.entity];
         const bool pickup = entity.role == EntityRole::pickup;
         const bool bobs = pickup || entity.look == EntityLook::star;

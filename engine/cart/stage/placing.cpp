@@ -292,10 +292,13 @@ void spawn_one(CartGame& game, uint32_t entity) {
     raise_dust(game, game.actors[index].at);
 }
 
-bool waits_for_landing(const CartGame& game, const CartEntity& newcomer) {
-    return game.stomp_chain > 0 && game.record.wave_mode == WaveMode::none && newcomer.role == EntityRole::foe &&
-           newcomer.stompable;
+bool waits_for_landing(const CartGame& game, const Actor& newcomer) {
+    if (game.stomp_chain == 0 || newcomer.appear_timer < APPEAR_SECONDS) return false; // it is on its way already
+    const CartEntity& entity = game.record.entities[newcomer.entity];
+    return game.record.wave_mode == WaveMode::none && entity.role == EntityRole::foe && entity.stompable;
 }
+
+bool is_shown(const CartGame& game, const Actor& actor) { return actor.alive && !waits_for_landing(game, actor); }
 
 void wait_beside(const CartGame& game, Actor& actor, bool (*is_free)(const CartRecord&, Vec2)) {
     constexpr float FARTHEST = 16;

@@ -56,7 +56,9 @@ void place_actors(CartGame& game);
 void spawn_one(CartGame& game, uint32_t entity);
 // Whoever bounces off the heads of foes lands before another one comes, or would never land at all. Waves come from the
 // edges.
-bool waits_for_landing(const CartGame& game, const CartEntity& newcomer);
+bool waits_for_landing(const CartGame& game, const Actor& newcomer);
+// Whether an actor is in the picture.
+bool is_shown(const CartGame& game, const Actor& actor);
 // Lets an actor wait for the player at the nearest free place that a way leads to; where one sees it if there is such a
 // place, and not at a door, which takes whoever comes.
 void wait_beside(const CartGame& game, Actor& actor, bool (*is_free)(const CartRecord&, Vec2));

@@ -67,7 +67,7 @@ void draw_set_pieces(const CartGame& game, RenderContext& context) {
 void draw_actors(const CartGame& game, RenderContext& context) {
     const BallBatch batch(context);
     for (uint32_t i = 0; i < game.actors.size(); ++i) {
-        if (game.actors[i].alive) cart_render::draw_actor(game, context, game.actors[i], i);
+        if (cart::is_shown(game, game.actors[i])) cart_render::draw_actor(game, context, game.actors[i], i);
     }
 }
 

@@ -105,7 +105,7 @@ void add_player(const CartGame& game, const VoxelWorld& world, Objects& objects,
 void add_actors(const CartGame& game, const VoxelWorld& world, Objects& objects, Lights& lights) {
     size_t count = 0;
     for (const Actor& actor : game.actors) {
-        if (!actor.alive) continue;
+        if (!cart::is_shown(game, actor)) continue;
         if (count++ == MAX_ACTORS) return;
         if (actor.entity >= world.entity_models.size()) continue;
         const CartEntity& entity = game.record.entities.at(actor.entity);

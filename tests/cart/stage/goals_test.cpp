@@ -155,6 +155,7 @@ TEST(CartGoals, NobodyComesBeforeThePlayerHasLanded) {
         EXPECT_EQ(game.wave, 1U);
         ASSERT_EQ(game.actors.size(), 2U);
         EXPECT_EQ(game.actors[1].appear_timer, cart::APPEAR_SECONDS); // or there would always be a head to bounce off
+        EXPECT_FALSE(cart::is_shown(game, game.actors[1])) << "players would jump for it and fall through";
         session.run(90);
         EXPECT_EQ(game.wave, 2U);
         EXPECT_EQ(game.actors[1].appear_timer, 0);
