@@ -87,6 +87,10 @@ struct CartRule {
     float trigger = 10; // seconds or points of "time", "every" and "score"
     float amount = 10;
 
+    // Whether it acts when this happens to somebody, whose name stands in small letters.
+    bool answers(std::string_view what, std::string_view name) const {
+        return event == what && (target.empty() || target == name);
+    }
     bool operator==(const CartRule&) const = default;
 };
 

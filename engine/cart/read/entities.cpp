@@ -179,8 +179,7 @@ bool is_worth_points(const CartRecord& place, const CartEntity& entity) {
     const std::string_view event = entity.role == EntityRole::foe ? "defeat" : "collect";
     const std::string name = text::lower(entity.name);
     return std::ranges::any_of(place.rules, [&](const CartRule& rule) {
-        const bool is_about_it = rule.event == event && (rule.target.empty() || rule.target == name);
-        return is_about_it && rule.action.ends_with("score") && rule.amount > 0;
+        return rule.answers(event, name) && gives_points(rule);
     });
 }
 
@@ -209,6 +208,8 @@ bool gives_points(const CartRecord& record, const CartEntity& entity) {
     return entity.role == EntityRole::pickup || entity.role == EntityRole::ball ||
            (record.player.action != PlayerAction::none && can_fall(record, entity));
 }
+
+bool gives_points(const CartRule& rule) { return is_one_of(rule.action, SCORE_WORDS) && rule.amount > 0; }
 
 bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity) {
     if (entity.is_gift || !gives_points(place, entity)) return false;

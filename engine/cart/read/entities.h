@@ -21,6 +21,9 @@ bool can_be_jumped_on(const CartRecord& record, const CartEntity& foe);
 bool can_fall(const CartRecord& record, const CartEntity& entity);
 // Whether the player can take, hit or defeat it.
 bool gives_points(const CartRecord& record, const CartEntity& entity);
+// What a rule does to give points, or to take some.
+inline constexpr std::string_view SCORE_WORDS = "score add_score";
+bool gives_points(const CartRule& rule);
 // Whether that brings the player nearer to the goal of the stage.
 bool counts_for(GoalKind goal, const CartRecord& place, const CartEntity& entity);
 inline bool keeps_coming(const CartEntity& entity) { return entity.respawn || entity.role == EntityRole::ball; }

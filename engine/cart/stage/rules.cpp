@@ -65,7 +65,7 @@ constexpr Words<Action> ACTIONS[] = {
     {say, "say message"},
     {win, "win"},
     {lose, "lose"},
-    {add_score, "score add_score"},
+    {add_score, SCORE_WORDS},
     {cheer, "cheer"},
     {hurt, "hurt lose_life"},
     {heal, "heal gain_life"},
@@ -95,7 +95,7 @@ bool can_decide(const CartRecord& record, const CartRule& rule) {
     const Action act = find_word(rule.action, ACTIONS).value_or(nullptr);
     const auto counts = [&](uint32_t i) { return counts_for(record.goal_kind, record, record.entities[i]); };
     if (act == spawn) return std::ranges::any_of(entities_named(record, rule.subject), counts);
-    return (act == add_score && rule.amount > 0) || act == win || act == lose;
+    return gives_points(rule) || act == win || act == lose;
 }
 
 StageState fire_event(CartGame& game, std::string_view event, std::string_view target, Synth& synth) {
@@ -103,7 +103,7 @@ StageState fire_event(CartGame& game, std::string_view event, std::string_view t
     // Copies: an action can change the stage, and the rules with it.
     std::vector<CartRule> matching;
     std::ranges::copy_if(game.record.rules, std::back_inserter(matching), [&](const CartRule& rule) {
-        return rule.event == event && (rule.target.empty() || rule.target == name);
+        return rule.answers(event, name);
     });
     const StageWatch stage{game};
     for (const CartRule& rule : matching) std::ignore = run_rule_action(game, rule, synth);
